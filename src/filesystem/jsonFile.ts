@@ -1,0 +1,46 @@
+import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { dirname } from 'node:path'
+
+export const jsonText = (value: unknown) => `${JSON.stringify(value, null, 2)}\n`
+
+/** Puts a whole file in place at once: whoever reads meanwhile sees the old text or the new, never half of one. */
+export function replaceFile(
+  path: string,
+  text: string | Uint8Array,
+  temporary = `${path}.${process.pid}.tmp`,
+) {
+  mkdirSync(dirname(path), { recursive: true })
+  try {
+    writeFileSync(temporary, text)
+    renameSync(temporary, path)
+  } catch (error) {
+    rmSync(temporary, { force: true })
+    throw error
+  }
+}
+
+export const replaceJsonFile = (path: string, value: unknown) => replaceFile(path, jsonText(value))
+
+/** For small files that only this process reads while it writes. */
+export function writeJsonFile(path: string, value: unknown) {
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(path, jsonText(value))
+}
+
+/** The parsed file, or null when it's missing, unreadable or no JSON. */
+export function readJsonFile(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'))
+  } catch {
+    return null
+  }
+}
+
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
+
+/** Changes whenever the file does; null while there is none. */
+export function fileStamp(path: string) {
+  const facts = statSync(path, { throwIfNoEntry: false })
+  return facts ? `${facts.mtimeMs}:${facts.size}` : null
+}

@@ -1,0 +1,115 @@
+import { execFileSync, spawn } from 'node:child_process'
+
+export interface ChildOptions {
+  cwd?: string
+  env?: NodeJS.ProcessEnv
+  /** The child is killed after this time, and the result says so. */
+  timeoutMs?: number
+  /** Kills the child at once; the call then rejects with the signal's reason. */
+  signal?: AbortSignal | undefined
+  input?: string | Uint8Array
+  /** Takes the output as it comes, instead of gathering it in `stdout`. */
+  onStdout?: (chunk: Buffer) => void
+}
+
+export interface ChildResult {
+  /** Null when the child was killed. */
+  code: number | null
+  stdout: Buffer
+  stderr: string
+  timedOut: boolean
+}
+
+/**
+ * Runs a tool to its end. A non-zero exit is a result, since tools disagree on what it means; only a tool that
+ * can't be started, or an abort, rejects. When this settles the child is gone, so its files can be removed.
+ */
+export function runChild(command: string, args: readonly string[], options: ChildOptions = {}) {
+  const { cwd, env, timeoutMs, signal, input, onStdout } = options
+  return new Promise<ChildResult>((resolve, reject) => {
+    if (signal?.aborted) return reject(signal.reason)
+    const child = spawn(command, args, {
+      cwd,
+      env,
+      stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+    })
+    const stdout: Buffer[] = []
+    const stderr: Buffer[] = []
+    let timedOut = false
+    let failure: Error | undefined
+
+    const kill = () => {
+      child.kill('SIGKILL')
+      // A grandchild may hold the pipes open for as long as it likes.
+      child.stdout?.destroy()
+      child.stderr?.destroy()
+    }
+    const timer =
+      timeoutMs === undefined
+        ? undefined
+        : setTimeout(() => {
+            timedOut = true
+            kill()
+          }, timeoutMs)
+    signal?.addEventListener('abort', kill, { once: true })
+
+    child.stdout?.on('data', (chunk: Buffer) => {
+      if (!onStdout) return stdout.push(chunk)
+      try {
+        onStdout(chunk)
+      } catch (error) {
+        failure ??= error as Error
+        kill()
+      }
+    })
+    child.stderr?.on('data', (chunk: Buffer) => stderr.push(chunk))
+    // A tool that stops reading early is judged by its exit code, not by the broken pipe.
+    child.stdin?.on('error', () => {})
+    child.stdin?.end(input)
+
+    const settle = (work: () => void) => {
+      clearTimeout(timer)
+      signal?.removeEventListener('abort', kill)
+      work()
+    }
+    child.on('error', (error) => settle(() => reject(signal?.aborted ? signal.reason : error)))
+    child.on('close', (code) =>
+      settle(() => {
+        if (signal?.aborted) reject(signal.reason)
+        else if (failure) reject(failure)
+        else
+          resolve({
+            code,
+            stdout: Buffer.concat(stdout),
+            stderr: Buffer.concat(stderr).toString('utf8'),
+            timedOut,
+          })
+      }),
+    )
+  })
+}
+
+const ERROR_TEXT_CHARS = 500
+
+/** What a failed tool had to say: the end of its error output, where tools put the reason. */
+export const errorTail = (stderr: string) => stderr.trim().slice(-ERROR_TEXT_CHARS)
+
+/** The trimmed answer of a quick command, or null when it fails, hangs or says nothing. */
+export function askCommand(
+  command: string,
+  args: readonly string[],
+  options: { cwd?: string; timeoutMs: number },
+) {
+  try {
+    const answer = execFileSync(command, args, {
+      cwd: options.cwd,
+      timeout: options.timeoutMs,
+      killSignal: 'SIGKILL',
+      encoding: 'utf8',
+      stdio: ['ignore', 'pipe', 'ignore'],
+    }).trim()
+    return answer === '' ? null : answer
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,18 @@
+/**
+ * A source id names one recording everywhere: in the index, in sync ops, on the wire and in file names.
+ * Voice Memos ids are UUIDs; everything else carries the prefix of where it was made.
+ */
+export const PHONE_PREFIX = 'phone:'
+export const TAKE_PREFIX = 'take:'
+export const NEW_RECORDING_PREFIX = 'rec:'
+export const WORDS_ONLY_PREFIX = 'note:'
+export const SNIPPET_PREFIX = 'snip:'
+
+export const isPhoneId = (id: string) => id.startsWith(PHONE_PREFIX)
+export const isTakeId = (id: string) => id.startsWith(TAKE_PREFIX)
+export const isNewRecordingId = (id: string) => id.startsWith(NEW_RECORDING_PREFIX)
+export const isWordsOnlyId = (id: string) => id.startsWith(WORDS_ONLY_PREFIX)
+export const isSnippetId = (id: string) => id.startsWith(SNIPPET_PREFIX)
+
+/** File systems dislike ":", so it becomes "-" in every file name made from an id. */
+export const fileStemForSourceId = (id: string) => id.replaceAll(':', '-')

@@ -1,0 +1,16 @@
+import { defineConfig } from 'vitest/config'
+
+export default defineConfig({
+  test: {
+    projects: [
+      {
+        test: {
+          name: 'node',
+          include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
+          setupFiles: ['test/ownHome.ts'],
+          testTimeout: 20_000,
+        },
+      },
+    ],
+  },
+})
