@@ -94,21 +94,20 @@ const ERROR_TEXT_CHARS = 500
 /** What a failed tool had to say: the end of its error output, where tools put the reason. */
 export const errorTail = (stderr: string) => stderr.trim().slice(-ERROR_TEXT_CHARS)
 
-/** The trimmed answer of a quick command, or null when it fails, hangs or says nothing. */
+/** The trimmed answer of a quick command, or null when it can't be started, fails or hangs. */
 export function askCommand(
   command: string,
   args: readonly string[],
   options: { cwd?: string; timeoutMs: number },
 ) {
   try {
-    const answer = execFileSync(command, args, {
+    return execFileSync(command, args, {
       cwd: options.cwd,
       timeout: options.timeoutMs,
       killSignal: 'SIGKILL',
       encoding: 'utf8',
       stdio: ['ignore', 'pipe', 'ignore'],
     }).trim()
-    return answer === '' ? null : answer
   } catch {
     return null
   }

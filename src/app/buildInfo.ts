@@ -1,0 +1,64 @@
+import { join } from 'node:path'
+import { isRecord, readJsonFile } from '../filesystem/jsonFile.ts'
+import { repoRoot } from '../filesystem/repoRoot.ts'
+import { askCommand } from '../runtime/runChild.ts'
+
+export interface BuildInfo {
+  commit: string | null
+  dirty: boolean
+  source: 'build' | 'git' | null
+  /** Which product the build was made as. */
+  app: 'music' | 'pro' | null
+  release: boolean
+}
+
+export const BUILD_INFO_FILE = 'build-info.json'
+const GIT_TIMEOUT_MS = 2000
+
+const appRoot = repoRoot(import.meta.url)
+
+function fromBuild(root: string): BuildInfo | null {
+  const file = readJsonFile(join(root, 'dist', BUILD_INFO_FILE))
+  if (!isRecord(file) || typeof file.commit !== 'string' || file.commit === '') return null
+  return {
+    commit: file.commit,
+    dirty: file.dirty === true,
+    source: 'build',
+    app: file.app === 'music' || file.app === 'pro' ? file.app : null,
+    release: file.release === true,
+  }
+}
+
+function fromCheckout(root: string): BuildInfo | null {
+  const git = (...args: string[]) => askCommand('git', args, { cwd: root, timeoutMs: GIT_TIMEOUT_MS })
+  const commit = git('rev-parse', '--short=7', 'HEAD')
+  if (!commit) return null
+  const changes = git('status', '--porcelain')
+  if (changes === null) return null
+  return { commit, dirty: changes !== '', source: 'git', app: null, release: false }
+}
+
+export const findBuildInfo = (root: string): BuildInfo =>
+  fromBuild(root) ??
+  fromCheckout(root) ?? { commit: null, dirty: false, source: null, app: null, release: false }
+
+let known: BuildInfo | undefined
+
+export function readBuildInfo() {
+  known ??= findBuildInfo(appRoot)
+  return known
+}
+
+const NO_VERSION = '0.0.0'
+
+export function readPackageVersion(root = appRoot) {
+  const file = readJsonFile(join(root, 'package.json'))
+  return isRecord(file) && typeof file.version === 'string' ? file.version : NO_VERSION
+}
+
+let version: string | undefined
+
+export function appVersion() {
+  version ??= readPackageVersion() || NO_VERSION
+  return version
+}

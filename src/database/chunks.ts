@@ -1,0 +1,28 @@
+import type { ReadableIndex } from './access.ts'
+
+const IDS_PER_STATEMENT = 400
+
+function* statementsFor(index: ReadableIndex, sql: string, ids: Iterable<string>) {
+  const all = [...new Set(ids)]
+  for (let at = 0; at < all.length; at += IDS_PER_STATEMENT) {
+    const chunk = all.slice(at, at + IDS_PER_STATEMENT)
+    const marks = chunk.map(() => '?').join(',')
+    yield { statement: index.prepare<string[]>(sql.replace('$ids', marks)), chunk }
+  }
+}
+
+/** The rows of a query whose `IN ($ids)` names any number of ids; no ids, no query. */
+export function selectByIds<Row>(index: ReadableIndex, sql: string, ids: Iterable<string>): Row[] {
+  const rows: Row[] = []
+  for (const { statement, chunk } of statementsFor(index, sql, ids))
+    rows.push(...(statement.all(...chunk) as Row[]))
+  return rows
+}
+
+/** Runs an update or delete whose `IN ($ids)` names any number of ids, and answers how many rows it changed. */
+export function changeByIds(index: ReadableIndex, sql: string, ids: Iterable<string>) {
+  let changes = 0
+  for (const { statement, chunk } of statementsFor(index, sql, ids))
+    changes += statement.run(...chunk).changes
+  return changes
+}

@@ -1,0 +1,228 @@
+import { copyFileSync, readFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join, resolve } from 'node:path'
+import { fileStamp, isRecord, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_SETTINGS_PATH } from '../filesystem/paths.ts'
+import { recommendedModelIdForMachine } from '../runtime/models.ts'
+import { type UserProfile, validateProfile } from '../shared/profile.ts'
+import { parseTermsAcceptance, type TermsAcceptance } from './terms.ts'
+
+export const WHISPER_MODEL_OPTIONS = ['large-v3-turbo', 'small', 'base', 'tiny'] as const
+export type WhisperModel = (typeof WHISPER_MODEL_OPTIONS)[number]
+export const TRANSCRIBE_BACKEND_OPTIONS = ['whisper_cpp', 'whisper_local'] as const
+export type TranscribeBackend = (typeof TRANSCRIBE_BACKEND_OPTIONS)[number]
+export const TRIAGE_LABEL_MAX_LENGTH = 24
+
+/** The user's names for the two triage tags. */
+export interface TriageLabels {
+  keepers?: string
+  hold?: string
+}
+
+export interface StoredSettings {
+  whisperModel?: WhisperModel
+  transcribeBackend?: TranscribeBackend
+  speechGateDbfs?: number
+  trimThresholdDbfs?: number
+  importFolderPath?: string
+  deviceSyncEnabled?: boolean
+  usageAnalyticsEnabled?: boolean
+  diagnosticsEnabled?: boolean
+  appleNotesFolder?: string
+  appleNotesSyncEnabled?: boolean
+  preserveIncomingTitles?: boolean
+  syncTitlesToPhone?: boolean
+  autoPlayOnClick?: boolean
+  askBeforeArchiving?: boolean
+  phoneTitleSyncVerified?: boolean
+  syncContainerPath?: string
+  syncContainerEnabled?: boolean
+  publishToContainer?: boolean
+  publishVoiceMemoTakes?: boolean
+  publishBacklog?: boolean
+  profile?: UserProfile
+  snapshotFolderPath?: string
+  triageLabels?: TriageLabels
+  termsAcceptance?: TermsAcceptance
+}
+
+/** A null or empty value takes the key out of the file. */
+export type SettingsPatch = { [Key in keyof StoredSettings]?: StoredSettings[Key] | null | '' }
+
+export interface EffectiveSettings {
+  whisperModel: WhisperModel
+  transcribeBackend: TranscribeBackend
+  speechGateDbfs: number
+  trimThresholdDbfs: number
+}
+
+export const DEFAULT_SETTINGS: EffectiveSettings = {
+  whisperModel: 'large-v3-turbo',
+  transcribeBackend: 'whisper_cpp',
+  speechGateDbfs: -45,
+  trimThresholdDbfs: -40,
+}
+
+/** Halves go up, so -45.25 is -45.2. */
+export const roundDbfs1 = (value: number) => Math.round(value * 10) / 10
+
+const oneOf =
+  <Option extends string>(options: readonly Option[]) =>
+  (value: unknown): Option | null =>
+    options.find((option) => option === value) ?? null
+
+const asLevel = (value: unknown) =>
+  typeof value === 'number' && Number.isFinite(value) ? roundDbfs1(value) : null
+const asSwitch = (value: unknown) => (typeof value === 'boolean' ? value : null)
+const asText = (value: unknown) => (typeof value === 'string' ? value.trim() || null : null)
+
+export function normalizeImportFolderPath(value: unknown) {
+  const path = asText(value)
+  if (path === null) return null
+  return resolve(path === '~' || path.startsWith('~/') ? join(homedir(), path.slice(1)) : path)
+}
+export const normalizeSyncContainerPath = normalizeImportFolderPath
+export const normalizeAppleNotesFolder = asText
+
+function normalizeTriageLabels(value: unknown): TriageLabels | null {
+  if (!isRecord(value)) return null
+  const keepers = asText(value.keepers)?.slice(0, TRIAGE_LABEL_MAX_LENGTH)
+  const hold = asText(value.hold)?.slice(0, TRIAGE_LABEL_MAX_LENGTH)
+  return keepers || hold ? { ...(keepers && { keepers }), ...(hold && { hold }) } : null
+}
+
+function asProfile(value: unknown) {
+  const check = validateProfile(value)
+  return check.ok ? check.profile : null
+}
+
+type Checks = { [Key in keyof StoredSettings]-?: (value: unknown) => StoredSettings[Key] | null }
+
+/** Every key the file may hold, in the file's order, with what it accepts. */
+const CHECKS: Checks = {
+  whisperModel: oneOf(WHISPER_MODEL_OPTIONS),
+  transcribeBackend: oneOf(TRANSCRIBE_BACKEND_OPTIONS),
+  speechGateDbfs: asLevel,
+  trimThresholdDbfs: asLevel,
+  importFolderPath: normalizeImportFolderPath,
+  deviceSyncEnabled: asSwitch,
+  usageAnalyticsEnabled: asSwitch,
+  diagnosticsEnabled: asSwitch,
+  appleNotesFolder: normalizeAppleNotesFolder,
+  appleNotesSyncEnabled: asSwitch,
+  preserveIncomingTitles: asSwitch,
+  syncTitlesToPhone: asSwitch,
+  autoPlayOnClick: asSwitch,
+  askBeforeArchiving: asSwitch,
+  phoneTitleSyncVerified: asSwitch,
+  syncContainerPath: normalizeSyncContainerPath,
+  syncContainerEnabled: asSwitch,
+  publishToContainer: asSwitch,
+  publishVoiceMemoTakes: asSwitch,
+  publishBacklog: asSwitch,
+  profile: asProfile,
+  snapshotFolderPath: normalizeImportFolderPath,
+  triageLabels: normalizeTriageLabels,
+  termsAcceptance: parseTermsAcceptance,
+}
+
+export function parseSettings(raw: unknown): StoredSettings {
+  if (!isRecord(raw)) return {}
+  const kept = Object.entries(CHECKS).map(([key, check]) => [key, check(raw[key])] as const)
+  return Object.fromEntries(kept.filter(([, value]) => value !== null)) as StoredSettings
+}
+
+/** Deeply frozen, since every caller is given the same record. */
+function frozen<T extends object>(value: T): T {
+  for (const inner of Object.values(value)) if (typeof inner === 'object' && inner !== null) frozen(inner)
+  return Object.freeze(value)
+}
+
+interface Reading {
+  settings: Readonly<StoredSettings>
+  stamp: string | null
+  /** The file is there but no JSON; the next write keeps a copy of it. */
+  broken?: true
+}
+
+let cache: Reading | undefined
+
+function read(): Reading {
+  const stamp = fileStamp(WORKBENCH_SETTINGS_PATH)
+  if (cache?.stamp === stamp) return cache
+  if (stamp === null) {
+    cache = { settings: frozen({}), stamp }
+    return cache
+  }
+  const text = readFileSync(WORKBENCH_SETTINGS_PATH, 'utf8')
+  try {
+    cache = { settings: frozen(parseSettings(JSON.parse(text))), stamp }
+  } catch {
+    cache = { settings: frozen({}), stamp, broken: true }
+  }
+  return cache
+}
+
+/** The user's choices as they are now, whichever process wrote them last. */
+export function readSettings(): Readonly<StoredSettings> {
+  try {
+    return read().settings
+  } catch {
+    // The next read may go well, so this one is not remembered.
+    return {}
+  }
+}
+
+/**
+ * Lays a patch over the file as it is now. A file that can't be read makes this throw: written over, it would lose
+ * the profile and every choice in it.
+ */
+export function writeSettings(patch: SettingsPatch): Readonly<StoredSettings> {
+  const { settings: current, broken } = read()
+  const triageLabels = isRecord(patch.triageLabels)
+    ? { ...current.triageLabels, ...patch.triageLabels }
+    : 'triageLabels' in patch
+      ? patch.triageLabels
+      : current.triageLabels
+  const next = frozen(parseSettings({ ...current, ...patch, triageLabels }))
+  if (broken) copyFileSync(WORKBENCH_SETTINGS_PATH, `${WORKBENCH_SETTINGS_PATH}.unreadable`)
+  replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
+  cache = { settings: next, stamp: fileStamp(WORKBENCH_SETTINGS_PATH) }
+  return next
+}
+
+/** For callers that replaced or removed the file themselves. */
+export function resetSettingsCache() {
+  cache = undefined
+}
+
+/** Follows this machine's memory; a small Mac can't hold the large model beside the song. */
+export const defaultWhisperModelForMachine = () =>
+  oneOf(WHISPER_MODEL_OPTIONS)(recommendedModelIdForMachine()) ?? DEFAULT_SETTINGS.whisperModel
+
+function levelFromEnvironment(text: string | undefined) {
+  const level = Number.parseFloat(text ?? '')
+  return Number.isFinite(level) ? roundDbfs1(level) : null
+}
+
+export function getEffectiveSettings(env = process.env): EffectiveSettings {
+  const stored = readSettings()
+  return {
+    whisperModel:
+      stored.whisperModel ??
+      oneOf(WHISPER_MODEL_OPTIONS)(env.WHISPER_MODEL) ??
+      defaultWhisperModelForMachine(),
+    transcribeBackend:
+      stored.transcribeBackend ??
+      oneOf(TRANSCRIBE_BACKEND_OPTIONS)(env.TITLE_TRANSCRIBE_BACKEND?.toLowerCase()) ??
+      DEFAULT_SETTINGS.transcribeBackend,
+    speechGateDbfs:
+      stored.speechGateDbfs ??
+      levelFromEnvironment(env.TRANSCRIBE_GATE_DBFS) ??
+      DEFAULT_SETTINGS.speechGateDbfs,
+    trimThresholdDbfs:
+      stored.trimThresholdDbfs ??
+      levelFromEnvironment(env.TRIM_THRESHOLD_DBFS) ??
+      DEFAULT_SETTINGS.trimThresholdDbfs,
+  }
+}

@@ -1,0 +1,23 @@
+import { readSettings, type StoredSettings, writeSettings } from './settings.ts'
+
+// Each switch reads the settings afresh, so a change counts from the next thing done.
+
+export const isUsageAnalyticsEnabled = () => readSettings().usageAnalyticsEnabled !== false
+export const isDiagnosticsEnabled = () => readSettings().diagnosticsEnabled === true
+export const isPreserveIncomingTitlesEnabled = () => readSettings().preserveIncomingTitles !== false
+export const isSyncTitlesToPhoneEnabled = () => readSettings().syncTitlesToPhone === true
+export const isPhoneTitleSyncBatchEnabled = () => readSettings().phoneTitleSyncVerified === true
+
+/** Choosing a folder turns Notes on, unless the user said otherwise. */
+export const isAppleNotesSyncEnabled = (settings: StoredSettings = readSettings()) =>
+  settings.appleNotesSyncEnabled ?? Boolean(settings.appleNotesFolder?.trim())
+export const isPublishToContainerEnabled = (settings: StoredSettings = readSettings()) =>
+  settings.publishToContainer !== false
+export const isPublishBacklogEnabled = (settings: StoredSettings = readSettings()) =>
+  settings.publishBacklog !== false
+export const isPublishVoiceMemoTakesEnabled = (settings: StoredSettings = readSettings()) =>
+  settings.publishVoiceMemoTakes !== false
+
+export function markPhoneTitleSyncVerified() {
+  if (!isPhoneTitleSyncBatchEnabled()) writeSettings({ phoneTitleSyncVerified: true })
+}

@@ -1,0 +1,65 @@
+/** Who the user is, as far as they care to say. It stays on their Mac. */
+export interface UserProfile {
+  firstName: string
+  lastName?: string
+  email?: string
+  phone?: string
+  links?: string[]
+}
+
+export const PROFILE_TEXT_MAX_CHARS = 200
+export const PROFILE_LINKS_MAX = 20
+export const PROFILE_LINK_MAX_CHARS = 500
+
+/** Catches typos; verifies nothing. */
+export const looksLikeEmail = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim())
+
+export function looksLikePhone(text: string) {
+  const digits = text.replace(/[^0-9]/g, '').length
+  return /^\+?[0-9\s().-]+$/.test(text.trim()) && digits >= 7 && digits <= 15
+}
+
+export type ProfileCheck = { ok: true; profile: UserProfile | null } | { ok: false; error: string }
+
+const TEXT_FIELDS = ['firstName', 'lastName', 'email', 'phone'] as const
+
+const refuse = (error: string): ProfileCheck => ({ ok: false, error })
+
+/** A profile as it's kept: trimmed, without empty fields; null when nothing is left of it. */
+export function validateProfile(value: unknown): ProfileCheck {
+  if (value === null) return { ok: true, profile: null }
+  if (typeof value !== 'object' || Array.isArray(value)) return refuse('profile must be an object or null')
+  const given = value as Record<string, unknown>
+
+  const profile: UserProfile = { firstName: '' }
+  for (const key of TEXT_FIELDS) {
+    const field = given[key] ?? ''
+    if (typeof field !== 'string') return refuse(`profile.${key} must be a string`)
+    const text = field.trim()
+    if (text.length > PROFILE_TEXT_MAX_CHARS) {
+      return refuse(`profile.${key} is too long (${PROFILE_TEXT_MAX_CHARS} characters at most)`)
+    }
+    if (text) profile[key] = text
+  }
+  if (profile.email && !looksLikeEmail(profile.email)) {
+    return refuse("profile.email doesn't look like an email address")
+  }
+  if (profile.phone && !looksLikePhone(profile.phone)) {
+    return refuse("profile.phone doesn't look like a phone number")
+  }
+
+  const entries: unknown = given.links ?? []
+  if (!Array.isArray(entries) || !entries.every((link) => typeof link === 'string')) {
+    return refuse('profile.links must be a list of strings')
+  }
+  const links = entries.map((link) => link.trim()).filter(Boolean)
+  if (links.length > PROFILE_LINKS_MAX)
+    return refuse(`profile.links holds ${PROFILE_LINKS_MAX} links at most`)
+  if (links.some((link) => link.length > PROFILE_LINK_MAX_CHARS)) {
+    return refuse(`each link in profile.links is ${PROFILE_LINK_MAX_CHARS} characters at most`)
+  }
+  if (links.length) profile.links = links
+
+  const empty = !profile.firstName && Object.keys(profile).length === 1
+  return { ok: true, profile: empty ? null : profile }
+}
