@@ -1,0 +1,76 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { logger, logToFile, redactUdid, setLogErrorListener, stopLoggingToFile } from './logger.ts'
+
+const caught = (stream: 'stdout' | 'stderr') => {
+  const lines: string[] = []
+  vi.spyOn(process[stream], 'write').mockImplementation((chunk) => lines.push(String(chunk)) > 0)
+  return lines
+}
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  stopLoggingToFile()
+  setLogErrorListener(null)
+})
+
+test('the event comes last, and an error text never hides it', () => {
+  const lines = caught('stderr')
+  const told: unknown[] = []
+  setLogErrorListener((event, fields) => {
+    told.push(event, fields)
+    throw new Error('listener')
+  })
+  logger.error('watch.process.failed', { sourceId: 'a', message: 'disk full', gone: undefined })
+  const entry = JSON.parse(lines.join(''))
+  expect(Object.entries(entry).slice(1)).toEqual([
+    ['level', 'error'],
+    ['sourceId', 'a'],
+    ['detail', 'disk full'],
+    ['message', 'watch.process.failed'],
+  ])
+  expect(entry.timestamp).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z$/)
+  expect(told).toEqual(['watch.process.failed', { sourceId: 'a', message: 'disk full', gone: undefined }])
+})
+
+test('the log file is turned over once, at launch and past its size', () =>
+  withTempFolder('pellucrane-test-', (home) => {
+    caught('stdout')
+    const folder = join(home, 'logs')
+    const old = join(folder, 'app.1.log')
+    const path = logToFile(folder, 100)
+    expect(path).toBe(join(folder, 'app.log'))
+    logger.info('first')
+    expect(readFileSync(join(folder, 'app.log'), 'utf8')).toMatch(/^\{.*"message":"first"\}\n$/)
+
+    truncateSync(join(folder, 'app.log'), 100)
+    logToFile(folder, 100)
+    expect(existsSync(old)).toBe(false)
+    truncateSync(join(folder, 'app.log'), 101)
+    writeFileSync(old, 'older')
+    logToFile(folder, 100)
+    expect([statSync(old).size, statSync(join(folder, 'app.log')).size]).toEqual([101, 0])
+  }))
+
+test('without a folder to write in, logging goes on', () =>
+  withTempFolder('pellucrane-test-', (home) => {
+    const lines = caught('stdout')
+    writeFileSync(join(home, 'logs'), 'a file in the way')
+    expect(logToFile(join(home, 'logs'))).toBeNull()
+
+    const folder = join(home, 'gone')
+    mkdirSync(folder)
+    logToFile(folder)
+    rmSync(folder, { recursive: true })
+    logger.info('one')
+    mkdirSync(folder)
+    logger.info('two')
+    expect(lines).toHaveLength(2)
+    expect(existsSync(join(folder, 'app.log'))).toBe(false)
+  }))
+
+test('device ids are shortened', () => {
+  expect(['123456', '1234567'].map(redactUdid)).toEqual(['******', '123456…'])
+})

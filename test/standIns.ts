@@ -1,0 +1,39 @@
+import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { onTestFinished } from 'vitest'
+import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
+
+const scripts = fileURLToPath(new URL('./stand-ins', import.meta.url))
+
+/**
+ * Puts the scripts of `stand-ins/` before the real commands until the test ends. Each answers as the Mac's command of
+ * its name does, keeps what it knows in the folder answered here, and fails while that folder holds `<name>.refuse`.
+ */
+export function useStandIns() {
+  const state = makeTempFolder('pellucrane-stand-ins-')
+  const path = process.env.PATH ?? ''
+  process.env.PATH = [scripts, path].join(delimiter)
+  process.env.STAND_IN_STATE = state
+  onTestFinished(() => {
+    process.env.PATH = path
+    delete process.env.STAND_IN_STATE
+    removeFolder(state)
+  })
+  return {
+    state,
+    /** What the command writes to its standard error before it exits with 1. */
+    refuse: (name: string, words: string) => writeFileSync(join(state, `${name}.refuse`), words),
+    /** What the command answers, for those that only tell a fact. */
+    answer: (name: string, words: string) => writeFileSync(join(state, `${name}.answer`), words),
+  }
+}
+
+/** A folder of its own for one command that a single test makes up. */
+export function makeCommand(folder: string, name: string, script: string) {
+  mkdirSync(folder, { recursive: true })
+  const path = join(folder, name)
+  writeFileSync(path, `#!/bin/sh\n${script}\n`)
+  chmodSync(path, 0o755)
+  return path
+}
