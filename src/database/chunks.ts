@@ -2,17 +2,19 @@ import type { ReadableIndex } from './access.ts'
 
 const IDS_PER_STATEMENT = 400
 
-function* statementsFor(index: ReadableIndex, sql: string, ids: Iterable<string>) {
+type Id = string | number
+
+function* statementsFor(index: ReadableIndex, sql: string, ids: Iterable<Id>) {
   const all = [...new Set(ids)]
   for (let at = 0; at < all.length; at += IDS_PER_STATEMENT) {
     const chunk = all.slice(at, at + IDS_PER_STATEMENT)
     const marks = chunk.map(() => '?').join(',')
-    yield { statement: index.prepare<string[]>(sql.replace('$ids', marks)), chunk }
+    yield { statement: index.prepare<Id[]>(sql.replace('$ids', marks)), chunk }
   }
 }
 
 /** The rows of a query whose `IN ($ids)` names any number of ids; no ids, no query. */
-export function selectByIds<Row>(index: ReadableIndex, sql: string, ids: Iterable<string>): Row[] {
+export function selectByIds<Row>(index: ReadableIndex, sql: string, ids: Iterable<Id>): Row[] {
   const rows: Row[] = []
   for (const { statement, chunk } of statementsFor(index, sql, ids))
     rows.push(...(statement.all(...chunk) as Row[]))
@@ -20,7 +22,7 @@ export function selectByIds<Row>(index: ReadableIndex, sql: string, ids: Iterabl
 }
 
 /** Runs an update or delete whose `IN ($ids)` names any number of ids, and answers how many rows it changed. */
-export function changeByIds(index: ReadableIndex, sql: string, ids: Iterable<string>) {
+export function changeByIds(index: ReadableIndex, sql: string, ids: Iterable<Id>) {
   let changes = 0
   for (const { statement, chunk } of statementsFor(index, sql, ids))
     changes += statement.run(...chunk).changes

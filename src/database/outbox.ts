@@ -1,0 +1,140 @@
+import { isWordsOnlyId } from '../shared/sourceIds.ts'
+import type { OutboxOp } from '../shared/syncOp.ts'
+import type { ReadableIndex, WritableIndex } from './access.ts'
+import { changeByIds } from './chunks.ts'
+import { withTransaction } from './transaction.ts'
+
+/** A queued op. It's claimed once it has the number it will carry in this Mac's log, and goes when that log holds it. */
+export interface OutboxRow {
+  id: number
+  sourceId: string
+  type: string
+  payload: Record<string, unknown>
+  createdAt: string
+  publishedSeq: number | null
+}
+
+let emitting = true
+
+export const isOutboxEmitting = () => emitting
+
+/**
+ * Runs work that applies what peers told us, so that nothing of it is sent back to them. The switch covers the whole
+ * process: work that waits would silence the user's own changes made meanwhile.
+ */
+export function withoutOutboxEmission<T>(work: () => T extends PromiseLike<unknown> ? never : T): T {
+  const before = emitting
+  emitting = false
+  try {
+    return work()
+  } finally {
+    emitting = before
+  }
+}
+
+/** Queues changes for the phone. Call it in the transaction that stores them, so that both happen or neither. */
+export function enqueueOutboxOps(index: WritableIndex, ops: readonly OutboxOp[]) {
+  const owed = ops.filter((op) => !isWordsOnlyId(op.sourceId))
+  if (!emitting || !owed.length) return
+  const now = new Date().toISOString()
+  const insert = index.prepare(
+    'INSERT INTO sync_outbox (source_id, type, payload_json, created_at) VALUES (?, ?, ?, ?)',
+  )
+  for (const { sourceId, type, payload } of owed) insert.run(sourceId, type, JSON.stringify(payload), now)
+}
+
+export const countOutboxOps = (index: ReadableIndex) =>
+  index.prepare<[], number>('SELECT count(*) FROM sync_outbox').pluck().get() ?? 0
+
+/** The queue, oldest first. */
+export function listOutboxOps(index: ReadableIndex, limit?: number): OutboxRow[] {
+  const rows = index
+    .prepare<[number], Omit<OutboxRow, 'payload'> & { payloadJson: string }>(
+      `SELECT id, source_id AS sourceId, type, payload_json AS payloadJson, created_at AS createdAt,
+         published_seq AS publishedSeq
+       FROM sync_outbox ORDER BY id LIMIT ?`,
+    )
+    .all(limit ?? -1)
+  return rows.map(({ payloadJson, ...row }) => ({ ...row, payload: JSON.parse(payloadJson) }))
+}
+
+/** Clears up after a publish that was cut off: claimed ops that reached the log are done, the others are owed again. */
+export const settlePublishedOutboxOps = (index: WritableIndex, logThroughSeq: number) =>
+  withTransaction(index, () => ({
+    confirmed: index.prepare('DELETE FROM sync_outbox WHERE published_seq <= ?').run(logThroughSeq).changes,
+    requeued: index
+      .prepare('UPDATE sync_outbox SET published_seq = NULL, published_at = NULL WHERE published_seq > ?')
+      .run(logThroughSeq).changes,
+  }))
+
+export function markOutboxOpsPublished(
+  index: WritableIndex,
+  assignments: readonly { id: number; seq: number }[],
+) {
+  if (!assignments.length) return
+  const now = new Date().toISOString()
+  withTransaction(index, () => {
+    const claim = index.prepare('UPDATE sync_outbox SET published_seq = ?, published_at = ? WHERE id = ?')
+    for (const { id, seq } of assignments) claim.run(seq, now, id)
+  })
+}
+
+export const deleteOutboxOps = (index: WritableIndex, ids: Iterable<number>) =>
+  changeByIds(index, 'DELETE FROM sync_outbox WHERE id IN ($ids)', ids)
+
+interface PublishMarks {
+  backfilledAt: string | null
+  backfilledOps: number
+  transcriptsBackfilledAt: string | null
+}
+
+const publishMarks = (index: ReadableIndex) =>
+  index
+    .prepare<[], PublishMarks>(
+      `SELECT backfilled_at AS backfilledAt, backfilled_ops AS backfilledOps,
+         transcripts_backfilled_at AS transcriptsBackfilledAt
+       FROM sync_publish_state WHERE id = 1`,
+    )
+    .get()
+
+/** When this Mac first told the phone of its library, and with how many ops. */
+export function readPublishState(index: ReadableIndex) {
+  const { backfilledAt = null, backfilledOps = 0 } = publishMarks(index) ?? {}
+  return { backfilledAt, backfilledOps }
+}
+
+export function markBackfilled(index: WritableIndex, ops: number) {
+  index
+    .prepare(
+      `INSERT INTO sync_publish_state (id, backfilled_at, backfilled_ops) VALUES (1, ?, ?)
+       ON CONFLICT (id) DO UPDATE SET backfilled_at = excluded.backfilled_at, backfilled_ops = excluded.backfilled_ops`,
+    )
+    .run(new Date().toISOString(), ops)
+}
+
+export const transcriptsBackfilled = (index: ReadableIndex) =>
+  Boolean(publishMarks(index)?.transcriptsBackfilledAt)
+
+export function markTranscriptsBackfilled(index: WritableIndex) {
+  index
+    .prepare(
+      `INSERT INTO sync_publish_state (id, transcripts_backfilled_at) VALUES (1, ?)
+       ON CONFLICT (id) DO UPDATE SET transcripts_backfilled_at = excluded.transcripts_backfilled_at`,
+    )
+    .run(new Date().toISOString())
+}
+
+/** The recordings the phone has heard of from this Mac. */
+export const listAnnouncedSourceIds = (index: ReadableIndex) =>
+  new Set(index.prepare<[], string>('SELECT source_id FROM sync_announced').pluck().all())
+
+export function markAnnounced(index: WritableIndex, sourceIds: readonly string[]) {
+  if (!sourceIds.length) return
+  const now = new Date().toISOString()
+  withTransaction(index, () => {
+    const announce = index.prepare(
+      'INSERT OR IGNORE INTO sync_announced (source_id, announced_at) VALUES (?, ?)',
+    )
+    for (const id of sourceIds) announce.run(id, now)
+  })
+}

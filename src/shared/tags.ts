@@ -1,0 +1,91 @@
+/**
+ * A recording's tags hold the user's own words beside the names the app keeps for itself. Tags are one tag whatever
+ * their case; the app always writes its own as they stand here.
+ */
+export const KEEPERS_TAG = 'Keepers'
+export const HOLD_TAG = 'Hold'
+/** What the window calls the Hold tag. It's never stored, but no tag of the user's own may take the name. */
+export const HOLD_DISPLAY_NAME = 'Maybe'
+/** Put on a recording when a clip is first cut from it. It stays on this Mac, and a mined one can still be a keeper. */
+export const MINED_TAG = 'Mined'
+
+/** What the analysis heard. `text` is no longer written, but a stored one must still go at the next analysis. */
+export const CATEGORY_TAGS = ['text', 'sung', 'guitar', 'spoken', 'music', 'keyboard', 'drums'] as const
+export type CategoryTag = (typeof CATEGORY_TAGS)[number]
+
+export type TriageState = 'keep' | 'hold' | 'backlog'
+
+const categoryTags = new Set<string>(CATEGORY_TAGS)
+
+const isTag = (name: string) => {
+  const key = name.toLowerCase()
+  return (tag: string) => tag.toLowerCase() === key
+}
+const isKeepersTag = isTag(KEEPERS_TAG)
+const isHoldTag = isTag(HOLD_TAG)
+
+export const isMinedTag = isTag(MINED_TAG)
+export const isCategoryTag = (tag: string) => categoryTags.has(tag.toLowerCase())
+export const isTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
+/** A stored tag that isn't the user's own. */
+export const isReservedTag = (tag: string) => isTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
+/** A name that no tag of the user's own may be given. */
+export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
+
+export const isKeepersTagged = (tags: readonly string[]) => tags.some(isKeepersTag)
+export const isHoldTagged = (tags: readonly string[]) => tags.some(isHoldTag)
+
+export function tagsToTriageState(tags: readonly string[]): TriageState {
+  if (isKeepersTagged(tags)) return 'keep'
+  return isHoldTagged(tags) ? 'hold' : 'backlog'
+}
+
+export const userTagsOf = (tags: readonly string[]) => tags.filter((tag) => !isReservedTag(tag))
+export const categoryTagsOf = (tags: readonly string[]) => tags.filter(isCategoryTag)
+
+/** One thing heard in a recording, as far as its tags care. */
+export interface HeardComponent {
+  label: string
+  confidence?: number
+  frameFraction?: number
+}
+
+const LABEL_TO_CATEGORY_TAG = new Map<string, CategoryTag>([
+  ['Singing vocal', 'sung'],
+  ['Humming vocal', 'sung'],
+  ['Spoken voice', 'spoken'],
+  ['Guitar', 'guitar'],
+  ['Music', 'music'],
+  ['Keyboard', 'keyboard'],
+  ['Drums', 'drums'],
+])
+
+/** The category tags of what was heard, in the order of the components. */
+export function deriveCategoryTags({ components }: { components: readonly HeardComponent[] }) {
+  const heard = new Map<CategoryTag, { frames: number; certainty: number }>()
+  for (const { label, frameFraction = 0, confidence = 0 } of components) {
+    const tag = LABEL_TO_CATEGORY_TAG.get(label)
+    if (!tag) continue
+    const before = heard.get(tag)
+    heard.set(tag, {
+      frames: Math.max(before?.frames ?? 0, frameFraction),
+      certainty: Math.max(before?.certainty ?? 0, confidence),
+    })
+  }
+
+  // A recording is sung or spoken, never both; in doubt it's a song.
+  const sung = heard.get('sung')
+  const spoken = heard.get('spoken')
+  if (sung && spoken) {
+    const speaks =
+      spoken.frames > sung.frames || (spoken.frames === sung.frames && spoken.certainty > sung.certainty)
+    heard.delete(speaks ? 'sung' : 'spoken')
+  }
+  return [...heard.keys()]
+}
+
+/** The stored tags with their category tags replaced by the newly derived ones. */
+export const mergeCategoryTags = (existing: readonly string[], derived: readonly string[]) => [
+  ...existing.filter((tag) => !isCategoryTag(tag)),
+  ...derived,
+]
