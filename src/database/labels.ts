@@ -1,3 +1,4 @@
+import { UNCATEGORIZED } from '../shared/categories.ts'
 import { labelChangeOps } from '../shared/opBuilders.ts'
 import { deriveCategoryTags, mergeCategoryTags } from '../shared/tags.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
@@ -32,7 +33,7 @@ export interface RecordingLabelsPatch {
 }
 
 export const DEFAULT_RECORDING_LABELS: Readonly<RecordingLabels> = {
-  category: 'Uncategorized',
+  category: UNCATEGORIZED,
   tags: [],
   reviewed: false,
   rating: null,

@@ -1,13 +1,12 @@
-import { type OutboxOp, stateResurrectOp, stateSetOp } from '../shared/opBuilders.ts'
+import { stateResurrectOp, stateSetOp } from '../shared/opBuilders.ts'
+import type { LifecycleState, OutboxOp } from '../shared/syncOp.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { changeByIds, selectByIds } from './chunks.ts'
 import { enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 
 /** "trashed" is shown as archived and can be restored; "deleted" is hidden for good. No row means active. */
-export type RecordingState = 'trashed' | 'deleted'
-
-type StateOrActive = RecordingState | 'active'
+export type RecordingState = Exclude<LifecycleState, 'active'>
 
 /** The states of the recordings that have one; the others are active. */
 export function getRecordingStates(index: ReadableIndex, sourceIds: readonly string[]) {
@@ -19,11 +18,11 @@ export function getRecordingStates(index: ReadableIndex, sourceIds: readonly str
   return new Map(rows.map((row) => [row.sourceId, row.state]))
 }
 
-export const getRecordingState = (index: ReadableIndex, sourceId: string): StateOrActive =>
+export const getRecordingState = (index: ReadableIndex, sourceId: string): LifecycleState =>
   getRecordingStates(index, [sourceId]).get(sourceId) ?? 'active'
 
 /** Where devices merge their changes, a deletion outranks every later state until it is taken back by name. */
-function stateChangeOps(sourceId: string, from: StateOrActive, to: StateOrActive): OutboxOp[] {
+function stateChangeOps(sourceId: string, from: LifecycleState, to: LifecycleState): OutboxOp[] {
   if (from === to) return []
   const set = stateSetOp(sourceId, to)
   return from === 'deleted' ? [stateResurrectOp(sourceId), set] : [set]

@@ -14,5 +14,16 @@ export const isNewRecordingId = (id: string) => id.startsWith(NEW_RECORDING_PREF
 export const isWordsOnlyId = (id: string) => id.startsWith(WORDS_ONLY_PREFIX)
 export const isSnippetId = (id: string) => id.startsWith(SNIPPET_PREFIX)
 
+/** What the app recorded or cut itself. Nothing outside the app can rename these, so deleting them is final. */
+export const isAppOwnedSourceId = (id: string) => isTakeId(id) || isNewRecordingId(id) || isSnippetId(id)
+
+/** Everything the user made in the app; no reset removes it. */
+export const USER_MADE_PREFIXES = [TAKE_PREFIX, NEW_RECORDING_PREFIX, WORDS_ONLY_PREFIX, SNIPPET_PREFIX]
+
+export const isUserMadeSourceId = (id: string) => USER_MADE_PREFIXES.some((prefix) => id.startsWith(prefix))
+
+/** Recordings of the phone have no names on this Mac that they could come back under. */
+export const tombstonesApplyTo = (id: string) => !isPhoneId(id)
+
 /** File systems dislike ":", so it becomes "-" in every file name made from an id. */
 export const fileStemForSourceId = (id: string) => id.replaceAll(':', '-')

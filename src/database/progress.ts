@@ -1,0 +1,55 @@
+import type { ReadableIndex } from './access.ts'
+
+const idSet = (index: ReadableIndex, sql: string, ...values: string[]) =>
+  new Set(
+    index
+      .prepare<string[], string>(sql)
+      .pluck()
+      .all(...values),
+  )
+
+/** Recordings analysed by this version; what an older one made counts as not analysed. */
+export const listAnalyzedSourceIds = (index: ReadableIndex, analyzerVersion: string) =>
+  idSet(
+    index,
+    "SELECT source_id FROM analysis WHERE status = 'ready' AND analyzer_version = ?",
+    analyzerVersion,
+  )
+
+const HAS_TITLE = "(status = 'ready' AND suggested_title IS NOT NULL)"
+
+export const listTitledSourceIds = (index: ReadableIndex) =>
+  idSet(index, `SELECT source_id FROM title_suggestions WHERE ${HAS_TITLE}`)
+
+/** Recordings that need no further try: they have a title, or came with one worth keeping. */
+export const listSettledTitleSourceIds = (index: ReadableIndex) =>
+  idSet(index, `SELECT source_id FROM title_suggestions WHERE ${HAS_TITLE} OR status = 'skipped_semantic'`)
+
+/** Recordings that went through the whole work once, well or badly. Only the user has them tried again. */
+export const listAttemptedSourceIds = (index: ReadableIndex) =>
+  idSet(index, 'SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)')
+
+/** Recordings that lack only a title, left so while there is no title model. */
+export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
+  idSet(
+    index,
+    `SELECT source_id FROM analysis JOIN transcripts USING (source_id)
+      WHERE transcripts.status = 'ready' AND source_id NOT IN (SELECT source_id FROM title_suggestions)`,
+  )
+
+/** When each recording last changed on this Mac. */
+export function listModifiedAt(index: ReadableIndex) {
+  const rows = index
+    .prepare<[], [string, string]>(
+      `SELECT source_id, MAX(at) FROM (
+         SELECT source_id, updated_at AS at FROM recordings
+         UNION ALL SELECT source_id, updated_at FROM recording_labels
+         UNION ALL SELECT source_id, updated_at FROM recording_state
+         UNION ALL SELECT source_id, suggested_at FROM title_suggestions
+         UNION ALL SELECT source_id, transcribed_at FROM transcripts
+       ) GROUP BY source_id`,
+    )
+    .raw()
+    .all()
+  return new Map(rows)
+}
