@@ -1,0 +1,26 @@
+import { isRecord } from '../filesystem/jsonFile.ts'
+import { jsonObject } from './json.ts'
+
+/** Something heard in a recording, as far as the index reads it: the analysis stores more about it. */
+export interface HeardComponent {
+  label: string
+  confidence?: number
+  frameFraction?: number
+}
+
+/** The components in the `evidence_json` of an analysis; what can't be read is left out. */
+export function parseComponents(evidenceJson: string | null): HeardComponent[] {
+  const components = jsonObject(evidenceJson)?.components
+  if (!Array.isArray(components)) return []
+  return components.filter(isRecord).flatMap(({ label, confidence, frameFraction }) =>
+    typeof label === 'string'
+      ? [
+          {
+            label,
+            ...(typeof confidence === 'number' && { confidence }),
+            ...(typeof frameFraction === 'number' && { frameFraction }),
+          },
+        ]
+      : [],
+  )
+}
