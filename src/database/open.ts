@@ -17,6 +17,10 @@ export function openWorkbenchIndex(dbPath: string) {
     index.pragma('journal_mode = WAL')
     index.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
     index.pragma('foreign_keys = ON')
+    // SQLite's own lower() knows only ASCII, so a search for "été" would miss "Été".
+    index.function('unicode_lower', { deterministic: true }, (text: unknown) =>
+      typeof text === 'string' ? text.toLowerCase() : null,
+    )
     index.exec(SCHEMA_SQL)
     runPendingMigrations(index)
     return index
