@@ -1,0 +1,39 @@
+import type { TranscriptRow } from '../shared/transcript.ts'
+import type { WritableIndex } from './access.ts'
+import { syncCategoryTags } from './labels.ts'
+import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titles.ts'
+import { withTransaction } from './transaction.ts'
+import { getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
+
+type Originals = Pick<TranscriptRow, 'originalText' | 'originalSegments'>
+
+export type SyncedTranscript = Omit<TranscriptRow, keyof Originals | 'words'> & {
+  [Field in keyof Originals | 'words']?: TranscriptRow[Field] | undefined
+}
+
+/** Peers don't always send the machine's words behind a user's edit; those stored here are the next best. */
+function originalsOf(row: SyncedTranscript, stored: TranscriptRow | null): Originals {
+  const behind = row.userEdited ? stored : null
+  return {
+    originalText: row.originalText ?? behind?.originalText ?? behind?.text ?? row.text,
+    originalSegments: row.originalSegments ?? behind?.originalSegments ?? behind?.segments ?? row.segments,
+  }
+}
+
+/** Stores words as the devices agreed on them. Nothing is queued: the peers know them. */
+export const upsertSyncedTranscript = (
+  index: WritableIndex,
+  row: SyncedTranscript,
+  { force = false }: { force?: boolean | undefined } = {},
+) =>
+  withTransaction(index, (): SyncedWriteResult => {
+    const stored = getTranscript(index, row.sourceId)
+    if (!force && hasUserWords(stored)) return 'skipped-local-edit'
+    const bothMachine = stored?.status === 'ready' && !row.userEdited
+    if (!force && bothMachine && isNewerLocalMachineWrite(stored.transcribedAt, row.transcribedAt))
+      return 'skipped-newer-local'
+    // Timings belong to the words they came with.
+    storeTranscript(index, { ...row, ...originalsOf(row, stored), words: null })
+    syncCategoryTags(index, row.sourceId)
+    return 'written'
+  })

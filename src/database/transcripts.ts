@@ -1,0 +1,119 @@
+import { isPublishableTranscript, transcriptSetOp } from '../shared/opBuilders.ts'
+import { isPhoneId } from '../shared/sourceIds.ts'
+import type { OutboxOp } from '../shared/syncOp.ts'
+import type { TimedWord, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
+import type { ReadableIndex, WritableIndex } from './access.ts'
+import { selectByIds } from './chunks.ts'
+import { jsonList } from './json.ts'
+import { enqueueOutboxOps } from './outbox.ts'
+import { selectList, upsertSql } from './recordSql.ts'
+
+/** The back end of words that the user wrote from nothing, and of the same words once a new transcript may replace them. */
+export const USER_TRANSCRIPT_BACKEND = 'user'
+export const RELEASED_TRANSCRIPT_BACKEND = 'user-kept'
+export const USER_TRANSCRIPT_MODEL = 'manual'
+
+/** A transcript as its table holds it. */
+type StoredTranscript = Omit<
+  TranscriptRow,
+  'segments' | 'originalSegments' | 'words' | 'isPartial' | 'userEdited' | 'vocalsSeparated'
+> & {
+  segmentsJson: string
+  originalSegmentsJson: string | null
+  wordsJson: string | null
+  isPartial: number
+  userEdited: number | null
+  vocalsSeparated: number | null
+}
+
+const COLUMNS = {
+  sourceId: 'source_id',
+  text: 'text',
+  segmentsJson: 'segments_json',
+  originalText: 'original_text',
+  originalSegmentsJson: 'original_segments_json',
+  sampleStartSeconds: 'sample_start_seconds',
+  sampleSeconds: 'sample_seconds',
+  isPartial: 'is_partial',
+  userEdited: 'user_edited',
+  speechKind: 'speech_kind',
+  vocalsSeparated: 'vocals_separated',
+  transcribeBackend: 'transcribe_backend',
+  transcribeModel: 'transcribe_model',
+  transcribedAt: 'transcribed_at',
+  status: 'status',
+  error: 'error',
+  wordsJson: 'words_json',
+} as const satisfies Record<keyof StoredTranscript, string>
+
+function transcriptOf({
+  segmentsJson,
+  originalSegmentsJson,
+  wordsJson,
+  ...row
+}: StoredTranscript): TranscriptRow {
+  const words = jsonList(wordsJson) as TimedWord[]
+  return {
+    ...row,
+    segments: jsonList(segmentsJson) as TranscriptSegment[],
+    originalSegments: originalSegmentsJson ? (jsonList(originalSegmentsJson) as TranscriptSegment[]) : null,
+    words: words.length ? words : null,
+    isPartial: row.isPartial === 1,
+    userEdited: row.userEdited === 1,
+    vocalsSeparated: row.vocalsSeparated === 1,
+  }
+}
+
+const bySourceId = (rows: StoredTranscript[]) => new Map(rows.map((row) => [row.sourceId, transcriptOf(row)]))
+
+export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  bySourceId(
+    selectByIds<StoredTranscript>(
+      index,
+      `SELECT ${selectList(COLUMNS)} FROM transcripts WHERE source_id IN ($ids)`,
+      sourceIds,
+    ),
+  )
+
+export const getTranscript = (index: ReadableIndex, sourceId: string) =>
+  getTranscriptsByIds(index, [sourceId]).get(sourceId) ?? null
+
+export const listReadyTranscriptsForGrouping = (index: ReadableIndex) =>
+  bySourceId(
+    index
+      .prepare<[], StoredTranscript>(`SELECT ${selectList(COLUMNS)} FROM transcripts WHERE status = 'ready'`)
+      .all(),
+  )
+
+/** The row becomes exactly this one. Whether it may is for the callers to know. */
+export function storeTranscript(index: WritableIndex, row: TranscriptRow) {
+  const { segments, originalSegments, words, ...columns } = row
+  index.prepare(upsertSql('transcripts', COLUMNS)).run({
+    ...columns,
+    segmentsJson: JSON.stringify(segments),
+    originalSegmentsJson: originalSegments && JSON.stringify(originalSegments),
+    wordsJson: words && JSON.stringify(words),
+    isPartial: Number(row.isPartial),
+    userEdited: Number(row.userEdited),
+    vocalsSeparated: Number(row.vocalsSeparated),
+  })
+}
+
+export const textOf = (segments: readonly TranscriptSegment[]) => segments.map(({ text }) => text).join('\n')
+
+/** The user wrote or edited these words. */
+export const hasUserWords = (row: TranscriptRow | null) => row?.status === 'ready' && row.userEdited
+
+/** The user wrote these words where there were none: no machine replaces them, whoever asks. */
+export const isUserWrittenTranscript = (row: TranscriptRow | null) =>
+  hasUserWords(row) && row?.transcribeBackend === USER_TRANSCRIPT_BACKEND
+
+/** Tells the phone the words of a recording that this Mac owns, after the ops that have to come before them. */
+export function publishTranscript(
+  index: WritableIndex,
+  row: TranscriptRow,
+  before: readonly OutboxOp[] = [],
+) {
+  if (isPhoneId(row.sourceId) || !isPublishableTranscript(row)) return
+  enqueueOutboxOps(index, [...before, transcriptSetOp(row.sourceId, row)])
+}

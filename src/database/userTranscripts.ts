@@ -1,0 +1,105 @@
+import { transcriptRevertOp } from '../shared/opBuilders.ts'
+import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
+import type { WritableIndex } from './access.ts'
+import { enqueueOutboxOps } from './outbox.ts'
+import { withTransaction } from './transaction.ts'
+import {
+  getTranscript,
+  publishTranscript,
+  RELEASED_TRANSCRIPT_BACKEND,
+  storeTranscript,
+  textOf,
+  USER_TRANSCRIPT_BACKEND,
+  USER_TRANSCRIPT_MODEL,
+} from './transcripts.ts'
+
+function storeAndReadBack(index: WritableIndex, row: TranscriptRow, action: 'create' | 'update' | 'reset') {
+  storeTranscript(index, row)
+  const stored = getTranscript(index, row.sourceId)
+  if (!stored) throw new Error(`Failed to ${action} transcript`)
+  return stored
+}
+
+/** The user's words, over the machine's, which are kept behind them, or where there were none. */
+export const updateUserTranscript = (
+  index: WritableIndex,
+  sourceId: string,
+  segments: readonly TranscriptSegment[],
+  { speechKindIfNew = null }: { speechKindIfNew?: SpeechKind | null | undefined } = {},
+) =>
+  withTransaction(index, () => {
+    const before = getTranscript(index, sourceId)
+    const words = { segments: [...segments], text: textOf(segments), userEdited: true }
+    const stored =
+      before?.status === 'ready'
+        ? storeAndReadBack(
+            index,
+            {
+              ...before,
+              ...words,
+              originalText: before.originalText ?? before.text,
+              originalSegments: before.originalSegments ?? before.segments,
+            },
+            'update',
+          )
+        : storeAndReadBack(
+            index,
+            {
+              ...words,
+              sourceId,
+              originalText: '',
+              originalSegments: [],
+              sampleStartSeconds: 0,
+              sampleSeconds: 0,
+              isPartial: false,
+              speechKind: speechKindIfNew,
+              vocalsSeparated: before?.vocalsSeparated ?? false,
+              transcribeBackend: USER_TRANSCRIPT_BACKEND,
+              transcribeModel: USER_TRANSCRIPT_MODEL,
+              transcribedAt: new Date().toISOString(),
+              status: 'ready',
+              error: null,
+              words: null,
+            },
+            'create',
+          )
+    publishTranscript(index, stored)
+    return stored
+  })
+
+/** Puts the machine's words back. Devices would bring the user's back at the next sync if they weren't told. */
+export const resetUserTranscript = (index: WritableIndex, sourceId: string) =>
+  withTransaction(index, () => {
+    const before = getTranscript(index, sourceId)
+    if (!before) throw new Error('No transcript to reset')
+    if (before.userEdited) enqueueOutboxOps(index, [transcriptRevertOp(sourceId)])
+    return storeAndReadBack(
+      index,
+      {
+        ...before,
+        text: before.originalText ?? before.text,
+        segments: before.originalSegments ?? before.segments,
+        userEdited: false,
+      },
+      'reset',
+    )
+  })
+
+/** The recording has no words again, not even the machine's. */
+export function clearUserTranscript(index: WritableIndex, sourceId: string) {
+  index.prepare('DELETE FROM transcripts WHERE source_id = ?').run(sourceId)
+}
+
+const changeBackend = (index: WritableIndex, sourceId: string, from: string, to: string) => {
+  index
+    .prepare('UPDATE transcripts SET transcribe_backend = ? WHERE source_id = ? AND transcribe_backend = ?')
+    .run(to, sourceId, from)
+}
+
+/** Lets the next forced transcript replace words that the user wrote from nothing. They stay until it arrives. */
+export const releaseUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
+  changeBackend(index, sourceId, USER_TRANSCRIPT_BACKEND, RELEASED_TRANSCRIPT_BACKEND)
+
+/** Released words that nothing replaced are the user's own again. */
+export const protectUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
+  changeBackend(index, sourceId, RELEASED_TRANSCRIPT_BACKEND, USER_TRANSCRIPT_BACKEND)
