@@ -1,6 +1,7 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { selectByIds } from './chunks.ts'
 import { syncCategoryTags } from './labels.ts'
+import { selectList, upsertSql } from './recordSql.ts'
 import { withTransaction } from './transaction.ts'
 
 /** What was heard in a recording. */
@@ -19,33 +20,30 @@ export interface AnalysisRow {
   suggestedCategory: string | null
 }
 
+/** Without the category, which has a writer of its own. */
+const COLUMNS = {
+  sourceId: 'source_id',
+  contentStyle: 'content_style',
+  confidence: 'confidence',
+  evidenceJson: 'evidence_json',
+  description: 'description',
+  analyzerVersion: 'analyzer_version',
+  analyzedAt: 'analyzed_at',
+  status: 'status',
+  error: 'error',
+} as const satisfies Record<Exclude<keyof AnalysisRow, 'suggestedCategory'>, string>
+
 export type NewAnalysis = Omit<AnalysisRow, 'analyzedAt' | 'suggestedCategory'> & {
   suggestedCategory?: string | null | undefined
 }
 
 /** A category once suggested outlives an analysis that brings none, a failed one for instance. */
-export function upsertAnalysis(index: WritableIndex, analysis: NewAnalysis) {
+export function upsertAnalysis(index: WritableIndex, { suggestedCategory, ...analysis }: NewAnalysis) {
   withTransaction(index, () => {
-    index
-      .prepare(
-        `INSERT INTO analysis
-           (source_id, content_style, confidence, evidence_json, description, analyzer_version, analyzed_at,
-            status, error, suggested_category)
-         VALUES
-           (@sourceId, @contentStyle, @confidence, @evidenceJson, @description, @analyzerVersion, @analyzedAt,
-            @status, @error, @suggestedCategory)
-         ON CONFLICT (source_id) DO UPDATE SET
-           content_style = excluded.content_style, confidence = excluded.confidence,
-           evidence_json = excluded.evidence_json, description = excluded.description,
-           analyzer_version = excluded.analyzer_version, analyzed_at = excluded.analyzed_at,
-           status = excluded.status, error = excluded.error,
-           suggested_category = COALESCE(excluded.suggested_category, suggested_category)`,
-      )
-      .run({
-        ...analysis,
-        suggestedCategory: analysis.suggestedCategory ?? null,
-        analyzedAt: new Date().toISOString(),
-      })
+    index.prepare(upsertSql('analysis', COLUMNS)).run({ ...analysis, analyzedAt: new Date().toISOString() })
+    if (suggestedCategory != null) {
+      updateAnalysisSuggestedCategory(index, analysis.sourceId, suggestedCategory)
+    }
     syncCategoryTags(index, analysis.sourceId)
   })
 }
@@ -54,9 +52,7 @@ export function upsertAnalysis(index: WritableIndex, analysis: NewAnalysis) {
 export function getAnalysesByIds(index: ReadableIndex, sourceIds: readonly string[]) {
   const rows = selectByIds<AnalysisRow>(
     index,
-    `SELECT source_id AS sourceId, content_style AS contentStyle, confidence, evidence_json AS evidenceJson,
-            description, analyzer_version AS analyzerVersion, analyzed_at AS analyzedAt, status, error,
-            suggested_category AS suggestedCategory
+    `SELECT ${selectList(COLUMNS)}, suggested_category AS suggestedCategory
        FROM analysis WHERE source_id IN ($ids)`,
     sourceIds,
   )

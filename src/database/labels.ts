@@ -6,13 +6,14 @@ import { selectByIds } from './chunks.ts'
 import { parseComponents } from './components.ts'
 import { jsonStrings } from './json.ts'
 import { enqueueOutboxOps } from './outbox.ts'
+import { selectList, upsertSql } from './recordSql.ts'
 import { withTransaction } from './transaction.ts'
 
 /** How the user sorted a recording. */
 export interface RecordingLabels {
   category: string
   /** The user's own tags, the triage tags, "Mined", and after them the tags of what was heard. */
-  tags: string[]
+  tags: readonly string[]
   reviewed: boolean
   rating: number | null
   note: string
@@ -24,7 +25,7 @@ export interface RecordingLabels {
 export interface RecordingLabelsPatch {
   sourceId: string
   category?: string | null | undefined
-  tags?: string[] | null | undefined
+  tags?: readonly string[] | null | undefined
   reviewed?: boolean | null | undefined
   rating?: number | null | undefined
   note?: string | null | undefined
@@ -53,6 +54,17 @@ interface LabelsRow {
   trimEndSeconds: unknown
 }
 
+const COLUMNS = {
+  sourceId: 'source_id',
+  category: 'category',
+  tagsJson: 'tags_json',
+  reviewed: 'reviewed',
+  rating: 'rating',
+  note: 'note',
+  trimStartSeconds: 'trim_start_seconds',
+  trimEndSeconds: 'trim_end_seconds',
+} as const satisfies Record<keyof LabelsRow, string>
+
 const finiteOrNull = (value: unknown) => (typeof value === 'number' && Number.isFinite(value) ? value : null)
 
 const labelsOf = (row: LabelsRow): RecordingLabels => ({
@@ -69,9 +81,7 @@ const labelsOf = (row: LabelsRow): RecordingLabels => ({
 export function getRecordingLabelsByIds(index: ReadableIndex, sourceIds: readonly string[]) {
   const rows = selectByIds<LabelsRow>(
     index,
-    `SELECT source_id AS sourceId, category, tags_json AS tagsJson, reviewed, rating, note,
-            trim_start_seconds AS trimStartSeconds, trim_end_seconds AS trimEndSeconds
-       FROM recording_labels WHERE source_id IN ($ids)`,
+    `SELECT ${selectList(COLUMNS)} FROM recording_labels WHERE source_id IN ($ids)`,
     sourceIds,
   )
   return new Map(rows.map((row) => [row.sourceId, labelsOf(row)]))
@@ -82,16 +92,8 @@ const given = <T>(value: T | undefined, stored: T) => (value === undefined ? sto
 export function setRecordingLabels(index: WritableIndex, patches: readonly RecordingLabelsPatch[]) {
   if (!patches.length) return
   withTransaction(index, () => {
-    const now = new Date().toISOString()
-    const write = index.prepare(
-      `INSERT INTO recording_labels
-         (source_id, category, tags_json, reviewed, rating, note, trim_start_seconds, trim_end_seconds, updated_at)
-       VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
-       ON CONFLICT (source_id) DO UPDATE SET
-         category = excluded.category, tags_json = excluded.tags_json, reviewed = excluded.reviewed,
-         rating = excluded.rating, note = excluded.note, trim_start_seconds = excluded.trim_start_seconds,
-         trim_end_seconds = excluded.trim_end_seconds, updated_at = excluded.updated_at`,
-    )
+    const updatedAt = new Date().toISOString()
+    const write = index.prepare(upsertSql('recording_labels', { ...COLUMNS, updatedAt: 'updated_at' }))
     for (const patch of patches) {
       const { sourceId } = patch
       const before = getRecordingLabelsByIds(index, [sourceId]).get(sourceId) ?? DEFAULT_RECORDING_LABELS
@@ -105,17 +107,14 @@ export function setRecordingLabels(index: WritableIndex, patches: readonly Recor
         trimEndSeconds: given(patch.trimEndSeconds, before.trimEndSeconds),
       }
       enqueueOutboxOps(index, labelChangeOps(sourceId, { before, after }))
-      write.run(
+      const { tags, reviewed, ...rest } = after
+      write.run({
+        ...rest,
         sourceId,
-        after.category,
-        JSON.stringify(after.tags),
-        after.reviewed ? 1 : 0,
-        after.rating,
-        after.note,
-        after.trimStartSeconds,
-        after.trimEndSeconds,
-        now,
-      )
+        tagsJson: JSON.stringify(tags),
+        reviewed: reviewed ? 1 : 0,
+        updatedAt,
+      })
     }
   })
 }

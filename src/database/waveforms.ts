@@ -1,4 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
+import { selectList, upsertSql } from './recordSql.ts'
 
 /** A recording's envelope, its lists kept as the JSON texts they came as. */
 export interface WaveformRow {
@@ -14,29 +15,24 @@ export interface WaveformRow {
   computedAt: string
 }
 
+const COLUMNS = {
+  sourceId: 'source_id',
+  peaksJson: 'peaks_json',
+  rmsJson: 'rms_json',
+  maxAmplitude: 'max_amplitude',
+  resolution: 'resolution',
+  durationSeconds: 'duration_seconds',
+  version: 'version',
+  computedAt: 'computed_at',
+} as const satisfies Record<keyof WaveformRow, string>
+
 export function upsertWaveform(index: WritableIndex, waveform: Omit<WaveformRow, 'computedAt'>) {
-  index
-    .prepare(
-      `INSERT INTO waveforms
-         (source_id, peaks_json, rms_json, max_amplitude, resolution, duration_seconds, version, computed_at)
-       VALUES
-         (@sourceId, @peaksJson, @rmsJson, @maxAmplitude, @resolution, @durationSeconds, @version, @computedAt)
-       ON CONFLICT (source_id) DO UPDATE SET
-         peaks_json = excluded.peaks_json, rms_json = excluded.rms_json,
-         max_amplitude = excluded.max_amplitude, resolution = excluded.resolution,
-         duration_seconds = excluded.duration_seconds, version = excluded.version,
-         computed_at = excluded.computed_at`,
-    )
-    .run({ ...waveform, computedAt: new Date().toISOString() })
+  index.prepare(upsertSql('waveforms', COLUMNS)).run({ ...waveform, computedAt: new Date().toISOString() })
 }
 
 export function getWaveform(index: ReadableIndex, sourceId: string) {
   const row = index
-    .prepare<[string], WaveformRow>(
-      `SELECT source_id AS sourceId, peaks_json AS peaksJson, rms_json AS rmsJson, max_amplitude AS maxAmplitude,
-              resolution, duration_seconds AS durationSeconds, version, computed_at AS computedAt
-         FROM waveforms WHERE source_id = ?`,
-    )
+    .prepare<[string], WaveformRow>(`SELECT ${selectList(COLUMNS)} FROM waveforms WHERE source_id = ?`)
     .get(sourceId)
   return row ?? null
 }
