@@ -1,0 +1,216 @@
+import type { Database } from 'better-sqlite3'
+import { expect, test } from 'vitest'
+import { openTestIndex } from '../../test/testIndex.ts'
+import type { TranscriptRow } from '../shared/transcript.ts'
+import { upsertAnalysis } from './analyses.ts'
+import { getRecordingLabelsByIds } from './labels.ts'
+import { upsertTranscript } from './machineTranscripts.ts'
+import { listOutboxOps } from './outbox.ts'
+import { upsertSyncedTranscript } from './syncedTranscripts.ts'
+import { getTranscript, isUserWrittenTranscript, listReadyTranscriptsForGrouping } from './transcripts.ts'
+import {
+  clearUserTranscript,
+  protectUserWrittenTranscript,
+  releaseUserWrittenTranscript,
+  resetUserTranscript,
+  updateUserTranscript,
+} from './userTranscripts.ts'
+
+const at = (minute: number) => `2026-05-01T10:0${minute}:00.000Z`
+const lines = (text: string) => text.split('\n').map((line, t) => ({ t, text: line }))
+
+const heard = (text: string, change: Partial<TranscriptRow> = {}) => ({
+  sourceId: 'a',
+  text,
+  segments: text ? lines(text) : [],
+  sampleStartSeconds: 0,
+  sampleSeconds: 30,
+  isPartial: false,
+  userEdited: false,
+  speechKind: null,
+  vocalsSeparated: false,
+  transcribeBackend: 'whisper',
+  transcribeModel: 'small',
+  transcribedAt: at(5),
+  status: 'ready' as const,
+  error: null,
+  ...change,
+})
+
+type Write = (index: Database, force: boolean) => unknown
+
+const machine =
+  (text: string, change: Partial<TranscriptRow> = {}): Write =>
+  (index, force) =>
+    upsertTranscript(index, heard(text, change), { force })
+
+const synced =
+  (text: string, minute: number, userEdited = false): Write =>
+  (index, force) =>
+    upsertSyncedTranscript(index, heard(text, { transcribedAt: at(minute), userEdited }), { force })
+
+const user = (text: string) => (index: Database) => void updateUserTranscript(index, 'a', lines(text))
+
+const WRITES = {
+  nothing: () => undefined,
+  'machine old': machine('old'),
+  'machine new': machine('new'),
+  'machine sample': machine('new', { isPartial: true }),
+  'machine hears nothing': machine(''),
+  'machine fails': machine('', { status: 'failed', error: 'no audio' }),
+  'user writes': user('mine'),
+  'user edits': (index) => {
+    machine('old')(index, false)
+    user('mine')(index)
+  },
+  'user releases': (index) => {
+    user('mine')(index)
+    releaseUserWrittenTranscript(index, 'a')
+  },
+  'phone earlier': synced('phone', 4),
+  'phone same time': synced('phone', 5),
+  'phone user earlier': synced('phone', 4, true),
+  reset: (index) => void resetUserTranscript(index, 'a'),
+  clear: (index) => clearUserTranscript(index, 'a'),
+} satisfies Record<string, Write>
+
+const queued = (index: Database) =>
+  listOutboxOps(index).map(({ type, payload }) => [type, payload.text].filter(Boolean).join(' '))
+
+/** Who the words belong to, the words, and the machine's behind them. */
+function inForce(index: Database) {
+  const row = getTranscript(index, 'a')
+  if (!row) return null
+  const kind = row.status === 'failed' ? 'failed' : row.userEdited ? row.transcribeBackend : 'machine'
+  return `${kind} "${row.text}" over "${row.originalText}"`
+}
+
+type Case = [
+  stored: keyof typeof WRITES,
+  write: keyof typeof WRITES,
+  force: '' | 'forced',
+  after: string | null,
+  ops: string[],
+  answer?: string,
+]
+
+const MINE = 'user "mine" over ""'
+const EDITED = 'whisper "mine" over "old"'
+const RELEASED = 'user-kept "mine" over ""'
+const NEW = 'machine "new" over "new"'
+const PHONE = 'machine "phone" over "phone"'
+
+test.each<Case>([
+  ['nothing', 'machine new', '', NEW, ['transcript.set new']],
+  ['nothing', 'machine sample', '', NEW, []],
+  ['nothing', 'machine hears nothing', '', 'machine "" over ""', []],
+  ['nothing', 'user writes', '', MINE, ['transcript.set mine']],
+  ['nothing', 'phone user earlier', '', 'whisper "phone" over "phone"', [], 'written'],
+  ['machine fails', 'machine new', '', NEW, ['transcript.set new']],
+  ['machine fails', 'user writes', '', MINE, ['transcript.set mine']],
+  ['machine fails', 'phone earlier', '', PHONE, [], 'written'],
+  ['machine old', 'machine new', '', NEW, ['transcript.set new']],
+  ['machine old', 'machine fails', '', 'failed "" over ""', []],
+  ['machine old', 'user writes', '', EDITED, ['transcript.set mine']],
+  ['machine old', 'phone earlier', '', 'machine "old" over "old"', [], 'skipped-newer-local'],
+  ['machine old', 'phone earlier', 'forced', PHONE, [], 'written'],
+  ['machine old', 'phone same time', '', PHONE, [], 'written'],
+  ['machine old', 'phone user earlier', '', 'whisper "phone" over "old"', [], 'written'],
+  ['user edits', 'machine new', '', EDITED, []],
+  ['user edits', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
+  ['user edits', 'machine fails', 'forced', EDITED, []],
+  ['user edits', 'user writes', '', EDITED, ['transcript.set mine']],
+  ['user edits', 'phone user earlier', '', EDITED, [], 'skipped-local-edit'],
+  ['user edits', 'phone earlier', 'forced', PHONE, [], 'written'],
+  ['user edits', 'reset', '', 'machine "old" over "old"', ['transcript.revert']],
+  ['user edits', 'clear', '', null, []],
+  ['user writes', 'machine new', 'forced', MINE, []],
+  ['user writes', 'phone same time', '', MINE, [], 'skipped-local-edit'],
+  ['user writes', 'reset', '', 'machine "" over ""', ['transcript.revert']],
+  ['user releases', 'machine new', '', RELEASED, []],
+  ['user releases', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
+  ['user releases', 'machine fails', 'forced', RELEASED, []],
+  ['machine old', 'reset', '', 'machine "old" over "old"', []],
+])('over %s, %s %s: %s stands, and the phone is told %j', (stored, write, force, after, ops, answer) => {
+  const index = openTestIndex()
+  WRITES[stored](index, false)
+  const before = queued(index).length
+  expect(WRITES[write](index, force === 'forced')).toBe(answer)
+  expect(inForce(index)).toBe(after)
+  expect(queued(index).slice(before)).toEqual(ops)
+})
+
+test('released words that nothing replaced are protected again; a machine’s row is no one’s to protect', () => {
+  const index = openTestIndex()
+  WRITES['user releases'](index)
+  expect(isUserWrittenTranscript(getTranscript(index, 'a'))).toBe(false)
+  protectUserWrittenTranscript(index, 'a')
+  machine('new')(index, true)
+  expect([inForce(index), isUserWrittenTranscript(getTranscript(index, 'a'))]).toEqual([MINE, true])
+
+  upsertTranscript(index, heard('old', { sourceId: 'b' }))
+  releaseUserWrittenTranscript(index, 'b')
+  expect(getTranscript(index, 'b')?.transcribeBackend).toBe('whisper')
+  expect(() => resetUserTranscript(index, 'c')).toThrow('No transcript to reset')
+})
+
+test('an edit keeps timings, chords and styles, and a reset brings back the machine’s own lines', () => {
+  const index = openTestIndex()
+  const words = [{ text: 'old', start: 0.5, end: 1 }]
+  upsertTranscript(index, heard('old\nlines', { words, speechKind: 'lyrics' }))
+  const mine = [{ t: 1, text: 'mine', chords: '  Am', marks: [{ start: 0, end: 4, style: 'bold' as const }] }]
+  const edited = updateUserTranscript(index, 'a', mine, { speechKindIfNew: 'speech' })
+  expect(edited).toMatchObject({ segments: mine, words, speechKind: 'lyrics', transcribedAt: at(5) })
+  expect(resetUserTranscript(index, 'a')).toMatchObject({ segments: lines('old\nlines'), userEdited: false })
+  synced('phone', 6)(index, false)
+  expect(getTranscript(index, 'a')?.words).toBeNull()
+})
+
+test('words of phone recordings and words-only tracks are not sent', () => {
+  const index = openTestIndex()
+  for (const sourceId of ['phone:1', 'note:1']) {
+    upsertTranscript(index, heard('old', { sourceId }))
+    updateUserTranscript(index, sourceId, lines('mine'))
+  }
+  expect(queued(index)).toEqual([])
+  // Taking the user's words back is another matter: the phone would send them again.
+  resetUserTranscript(index, 'phone:1')
+  expect(queued(index)).toEqual(['transcript.revert'])
+})
+
+test('a new transcript brings the tags of what was heard up to date, whoever made it', () => {
+  const index = openTestIndex()
+  const tagged = (sourceId: string) => getRecordingLabelsByIds(index, [sourceId]).get(sourceId)?.tags
+  for (const sourceId of ['a', 'b']) {
+    upsertAnalysis(index, {
+      sourceId,
+      contentStyle: 'Sung',
+      confidence: 0.9,
+      evidenceJson: '{"components":[{"label":"Guitar","confidence":0.9,"frameFraction":0.8}]}',
+      description: null,
+      analyzerVersion: '1',
+      status: 'ready',
+      error: null,
+      suggestedCategory: null,
+    })
+    index.exec('DELETE FROM recording_labels')
+  }
+  machine('old')(index, false)
+  upsertSyncedTranscript(index, heard('old', { sourceId: 'b' }))
+  expect([tagged('a'), tagged('b')]).toEqual([['guitar'], ['guitar']])
+})
+
+test('a row with damaged lists is read as far as it goes', () => {
+  const index = openTestIndex()
+  machine('old')(index, false)
+  upsertTranscript(index, heard('', { sourceId: 'b', status: 'failed' }))
+  const damage = index.prepare(
+    'UPDATE transcripts SET segments_json = ?, original_segments_json = ?, words_json = ?',
+  )
+  damage.run('{}', '', '[]')
+  expect(getTranscript(index, 'a')).toMatchObject({ segments: [], originalSegments: null, words: null })
+  damage.run('[{', '[{', '[{')
+  const ready = listReadyTranscriptsForGrouping(index)
+  expect([...ready.keys()]).toEqual(['a'])
+  expect(ready.get('a')).toMatchObject({ text: 'old', segments: [], originalSegments: [], words: null })
+})
