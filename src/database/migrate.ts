@@ -1,5 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { CURRENT_SCHEMA_VERSION, MIGRATIONS } from './migrations.ts'
+import { MIGRATIONS } from './migrations.ts'
 import { withTransaction } from './transaction.ts'
 
 export const getUserVersion = (index: ReadableIndex) =>
@@ -12,9 +12,8 @@ export function setUserVersion(index: WritableIndex, version: number) {
 
 /** All of the steps an index lacks, or none of them. */
 export function runPendingMigrations(index: WritableIndex) {
-  if (getUserVersion(index) >= CURRENT_SCHEMA_VERSION) return
   withTransaction(index, () => {
-    // Read again under the write lock: another process may have upgraded the index meanwhile.
+    // Read under the write lock: another process may just have upgraded the index.
     const version = getUserVersion(index)
     for (const step of MIGRATIONS) {
       if (step.version <= version) continue

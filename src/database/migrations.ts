@@ -11,6 +11,7 @@ import {
 import { migrateRecordingEffects } from './recordingEffects.ts'
 import {
   migrateAnalysisSuggestedCategory,
+  migrateCategoryTagsBackfill,
   migrateDeletedNamesSourceIdPk,
   migrateRatingColumn,
   migrateRecordingNoteColumn,
@@ -58,6 +59,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { version: 6, name: 'title_suggestion_skipped_semantic', up: migrateTitleSuggestionSkippedSemantic },
   { version: 7, name: 'recording_note_column', up: migrateRecordingNoteColumn },
   { version: 8, name: 'analysis_suggested_category', up: migrateAnalysisSuggestedCategory },
+  { version: 9, name: 'category_tags_backfill', up: migrateCategoryTagsBackfill },
   { version: 10, name: 'recording_trim_columns', up: migrateRecordingTrimColumns },
   { version: 11, name: 'deleted_names_source_id_pk', up: migrateDeletedNamesSourceIdPk },
   { version: 12, name: 'apple_note_lyric_columns', up: migrateAppleNoteLyricColumns },
@@ -78,6 +80,7 @@ export const MIGRATIONS: readonly Migration[] = [
   { version: 27, name: 'takes', up: migrateTakes },
   { version: 28, name: 'take_family_name', up: migrateTakeFamilyName },
   { version: 29, name: 'routing_deliveries', up: migrateRoutingDeliveries },
+  { version: 30, name: 'category_tags_sung_or_spoken', up: migrateCategoryTagsBackfill },
   { version: 31, name: 'recording_effects', up: migrateRecordingEffects },
   { version: 32, name: 'saved_texts', up: migrateSavedTexts },
   { version: 33, name: 'typed_words', up: migrateTypedWords },

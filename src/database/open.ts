@@ -1,10 +1,38 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
-import { runPendingMigrations } from './migrate.ts'
+import { backupIndexBeforeMigration } from './backup.ts'
+import { getUserVersion, runPendingMigrations } from './migrate.ts'
+import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
 import { SCHEMA_SQL } from './schema.ts'
+import { withTransaction } from './transaction.ts'
 
 const BUSY_TIMEOUT_MS = 5000
+
+const isBusy = (error: unknown) =>
+  error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')
+
+/** The file's first switch to write-ahead logging fails at once, whatever the timeout, when another process uses it. */
+function switchToWriteAheadLog(index: Database.Database) {
+  const deadline = Date.now() + BUSY_TIMEOUT_MS
+  for (;;) {
+    try {
+      index.pragma('journal_mode = WAL')
+      return
+    } catch (error) {
+      if (!isBusy(error) || Date.now() > deadline) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 20)
+    }
+  }
+}
+
+function keepBackup(dbPath: string) {
+  try {
+    backupIndexBeforeMigration(dbPath)
+  } catch {
+    // A full disk must not keep the library shut: the upgrade is all or nothing, and an older copy stays.
+  }
+}
 
 /**
  * The library index, made or upgraded as needed. Open it for one unit of work and close it when that ends, whatever the
@@ -12,17 +40,20 @@ const BUSY_TIMEOUT_MS = 5000
  */
 export function openWorkbenchIndex(dbPath: string) {
   mkdirSync(dirname(dbPath), { recursive: true })
+  const isNew = !existsSync(dbPath)
   const index = new Database(dbPath, { timeout: BUSY_TIMEOUT_MS })
   try {
-    index.pragma('journal_mode = WAL')
-    index.pragma(`busy_timeout = ${BUSY_TIMEOUT_MS}`)
+    const isOld = getUserVersion(index) < CURRENT_SCHEMA_VERSION
+    if (isOld && !isNew) keepBackup(dbPath)
+    switchToWriteAheadLog(index)
     index.pragma('foreign_keys = ON')
-    // SQLite's own lower() knows only ASCII, so a search for "été" would miss "Été".
-    index.function('unicode_lower', { deterministic: true }, (text: unknown) =>
-      typeof text === 'string' ? text.toLowerCase() : null,
-    )
-    index.exec(SCHEMA_SQL)
-    runPendingMigrations(index)
+    if (isOld) {
+      withTransaction(index, () => index.exec(SCHEMA_SQL))
+      runPendingMigrations(index)
+    } else {
+      // Here the script finds everything in place. In one transaction it reads once, not once a statement.
+      index.transaction(() => index.exec(SCHEMA_SQL)).deferred()
+    }
     return index
   } catch (error) {
     index.close()

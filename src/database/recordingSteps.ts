@@ -1,5 +1,6 @@
 import type { WritableIndex } from './access.ts'
 import { addMissingColumns, columnsOf } from './columns.ts'
+import { syncCategoryTags } from './labels.ts'
 
 /** Machine words from before edits were tracked count as their own originals. */
 export function migrateTranscriptColumns(index: WritableIndex) {
@@ -85,6 +86,13 @@ export function migrateRecordingNoteColumn(index: WritableIndex) {
 
 export function migrateAnalysisSuggestedCategory(index: WritableIndex) {
   addMissingColumns(index, 'analysis', { suggested_category: 'TEXT' })
+}
+
+/** Derives the category tags of every analysed recording anew; run again whenever their derivation changes. */
+export function migrateCategoryTagsBackfill(index: WritableIndex) {
+  if (!columnsOf(index, 'analysis').length) return
+  const analysed = index.prepare<[], string>('SELECT source_id FROM analysis').pluck().all()
+  for (const sourceId of analysed) syncCategoryTags(index, sourceId)
 }
 
 export function migrateRecordingTrimColumns(index: WritableIndex) {

@@ -1,0 +1,51 @@
+import {
+  closeSync,
+  copyFileSync,
+  fsyncSync,
+  openSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import Database from 'better-sqlite3'
+import { getUserVersion } from './migrate.ts'
+import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
+
+/** SQLite doesn't wait until its copy has reached the disk. */
+function flush(path: string) {
+  const file = openSync(path, 'r+')
+  fsyncSync(file)
+  closeSync(file)
+}
+
+/** A process that was killed while copying leaves a half copy, as large as the library. */
+function removeUnfinishedCopies(backup: string) {
+  const folder = dirname(backup)
+  for (const name of readdirSync(folder))
+    if (name.startsWith(`${basename(backup)}.`)) rmSync(join(folder, name), { force: true })
+}
+
+/**
+ * Keeps an index that is about to be upgraded as `<path>.bak`. SQLite makes the copy, since the file alone lacks the
+ * rows that are still in the write-ahead log.
+ */
+export function backupIndexBeforeMigration(dbPath: string) {
+  const backup = `${dbPath}.bak`
+  const unfinished = `${backup}.${process.pid}.tmp`
+  const source = new Database(dbPath, { readonly: true, fileMustExist: true })
+  try {
+    rmSync(unfinished, { force: true })
+    if (statSync(dbPath).size === 0) copyFileSync(dbPath, unfinished)
+    else source.prepare('VACUUM INTO ?').run(unfinished)
+    // Another process may have upgraded the index meanwhile: the copy it made is the one from before.
+    if (getUserVersion(source) >= CURRENT_SCHEMA_VERSION) return
+    flush(unfinished)
+    renameSync(unfinished, backup)
+    removeUnfinishedCopies(backup)
+  } finally {
+    source.close()
+    rmSync(unfinished, { force: true })
+  }
+}
