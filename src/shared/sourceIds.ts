@@ -27,3 +27,7 @@ export const tombstonesApplyTo = (id: string) => !isPhoneId(id)
 
 /** File systems dislike ":", so it becomes "-" in every file name made from an id. */
 export const fileStemForSourceId = (id: string) => id.replaceAll(':', '-')
+
+/** Ids also come from files of other devices. Only one that is a single plain name may be part of a path. */
+export const isPlainSegment = (name: string) =>
+  !['', '.', '..'].includes(name) && !['/', '\\', '\0'].some((character) => name.includes(character))

@@ -1,0 +1,54 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { isMac } from '../runtime/hostPlatform.ts'
+import { askCommand } from '../runtime/runChild.ts'
+
+/** Beside the index and not in the cache: everything this Mac ever published is signed with the id in it. */
+export const SYNC_IDENTITY_PATH = join(WORKBENCH_HOME, 'sync-identity.json')
+
+export interface SyncIdentity {
+  syncDeviceId: string
+  createdAt: string
+}
+
+const PREFIX = 'mac:'
+
+export function readHardwareId() {
+  if (!isMac()) return null
+  const facts = askCommand('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice'], { timeoutMs: 3000 })
+  return facts?.match(/"IOPlatformUUID"\s*=\s*"([0-9a-f-]{36})"/i)?.[1]?.toUpperCase() ?? null
+}
+
+/**
+ * A Mac whose home folder was wiped is still the same device to the phone, so its id follows from the hardware.
+ * The digest keeps the hardware's own id out of the shared folder.
+ */
+export function derivedSyncDeviceId(hardwareId: string) {
+  const digest = createHash('sha256').update(`quorbelint-mave:${hardwareId}`).digest('hex')
+  const part = (from: number, to: number) => digest.slice(from, to)
+  return `${PREFIX}${part(0, 8)}-${part(8, 12)}-4${part(13, 16)}-8${part(17, 20)}-${part(20, 32)}`
+}
+
+/** A stored id always stands: under another one, this Mac's own log would be a stranger's. */
+export function loadSyncIdentity(): SyncIdentity {
+  const stored = readJsonFile(SYNC_IDENTITY_PATH)
+  const now = new Date().toISOString()
+  if (isRecord(stored)) {
+    const { syncDeviceId: id, createdAt } = stored
+    if (typeof id === 'string' && id.startsWith(PREFIX) && id !== PREFIX)
+      return { syncDeviceId: id, createdAt: typeof createdAt === 'string' ? createdAt : now }
+  }
+
+  const hardwareId = readHardwareId()
+  const identity = {
+    syncDeviceId: hardwareId === null ? `${PREFIX}${randomUUID()}` : derivedSyncDeviceId(hardwareId),
+    createdAt: now,
+  }
+  replaceJsonFile(SYNC_IDENTITY_PATH, identity)
+  return identity
+}
+
+/** What this Mac is called among the devices that share the container. */
+export const syncDeviceId = () => loadSyncIdentity().syncDeviceId

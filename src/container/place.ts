@@ -1,0 +1,94 @@
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { WORKBENCH_AUDIO_DIR } from '../filesystem/paths.ts'
+import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
+
+let iCloudContainer: string | null = null
+
+/** Only the signed app may ask macOS for this path; every other process is told it. */
+export function setResolvedICloudContainer(path: string | null) {
+  iCloudContainer = path || null
+}
+export const resolvedICloudContainer = () => iCloudContainer
+
+/** The folder shared with the phone while the user has chosen none. */
+export const defaultContainerPath = () =>
+  process.env.PELLUCRANE_SYNC_CONTAINER_DEFAULT?.trim() ||
+  join(
+    iCloudContainer ?? join(homedir(), 'Library', 'Mobile Documents', 'iCloud~com~pellucrane'),
+    'Documents',
+  )
+
+export type ContainerPlace =
+  { available: true; root: string } | { available: false; root: null; reason: 'missing' }
+
+/** A Mac without the folder is a normal one: signed out of iCloud, or without a phone. */
+export function resolveContainer(chosenPath: string | null | undefined): ContainerPlace {
+  const root = chosenPath?.trim() || defaultContainerPath()
+  return existsSync(root) ? { available: true, root } : { available: false, root: null, reason: 'missing' }
+}
+
+const audioFileName = (sourceId: string) => `${fileStemForSourceId(sourceId)}.m4a`
+
+/** Whether both ids, which other devices chose, can stand in a path. */
+const canNameAudio = (ownerDeviceId: string | null, sourceId: string) =>
+  (ownerDeviceId === null || isPlainSegment(ownerDeviceId)) && isPlainSegment(fileStemForSourceId(sourceId))
+
+/** Where a recording's audio belongs below the container's root. */
+export const containerAudioRelativePath = (ownerDeviceId: string | null, sourceId: string) =>
+  ownerDeviceId !== null && canNameAudio(ownerDeviceId, sourceId)
+    ? `audio/${ownerDeviceId}/${audioFileName(sourceId)}`
+    : null
+
+/** A file of no length is one that iCloud has yet to deliver. */
+export function hasAudio(path: string) {
+  try {
+    return statSync(path).size > 0
+  } catch {
+    return false
+  }
+}
+
+function namesIn(folder: string) {
+  try {
+    return readdirSync(folder)
+  } catch {
+    return []
+  }
+}
+
+type FindAudio = (ownerDeviceId: string | null, sourceId: string) => string | null
+
+/** Searches a folder laid out as `<device>/<stem>.m4a`, the owner's part first: others may hold copies. */
+function audioFinderUnder(audioRoot: string): FindAudio {
+  const filesOf = new Map<string, Set<string>>()
+  let devices: string[] | undefined
+  const holds = (device: string, file: string) => {
+    const files = filesOf.get(device) ?? new Set(namesIn(join(audioRoot, device)))
+    filesOf.set(device, files)
+    return files.has(file) && hasAudio(join(audioRoot, device, file))
+  }
+  return (ownerDeviceId, sourceId) => {
+    if (!canNameAudio(ownerDeviceId, sourceId)) return null
+    const file = audioFileName(sourceId)
+    if (ownerDeviceId !== null && holds(ownerDeviceId, file)) return join(audioRoot, ownerDeviceId, file)
+    devices ??= namesIn(audioRoot)
+    const device = devices.find((name) => holds(name, file))
+    return device === undefined ? null : join(audioRoot, device, file)
+  }
+}
+
+/**
+ * Finds the audio of many recordings, this Mac's own copies before the container's. Folders are read once, so
+ * each listing takes a finder of its own.
+ */
+export function audioFinder(root: string): FindAudio {
+  const findLocal = audioFinderUnder(WORKBENCH_AUDIO_DIR)
+  const findShared = audioFinderUnder(join(root, 'audio'))
+  return (ownerDeviceId, sourceId) =>
+    findLocal(ownerDeviceId, sourceId) ?? findShared(ownerDeviceId, sourceId)
+}
+
+export const resolveAudioPreferLocal = (root: string, ownerDeviceId: string | null, sourceId: string) =>
+  audioFinder(root)(ownerDeviceId, sourceId)
