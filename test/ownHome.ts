@@ -8,5 +8,7 @@ const home = mkdtempSync(join(tmpdir(), 'pellucrane-test-home-'))
 process.env.PELLUCRANE_HOME = home
 process.env.PELLUCRANE_PRODUCTION = '0'
 delete process.env.PELLUCRANE_APP
+// The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
+process.env.OMP_THREAD_LIMIT = '1'
 
 afterAll(() => rmSync(home, { recursive: true, force: true }))
