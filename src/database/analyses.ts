@@ -1,5 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { recordsByIds } from './chunks.ts'
 import { syncCategoryTags } from './labels.ts'
 import { selectList, upsertSql } from './recordSql.ts'
 import { withTransaction } from './transaction.ts'
@@ -49,15 +49,14 @@ export function upsertAnalysis(index: WritableIndex, { suggestedCategory, ...ana
 }
 
 /** The analyses of the recordings that have one. */
-export function getAnalysesByIds(index: ReadableIndex, sourceIds: readonly string[]) {
-  const rows = selectByIds<AnalysisRow>(
+export const getAnalysesByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
     index,
     `SELECT ${selectList(COLUMNS)}, suggested_category AS suggestedCategory
        FROM analysis WHERE source_id IN ($ids)`,
     sourceIds,
+    (row: AnalysisRow) => row,
   )
-  return new Map(rows.map((row) => [row.sourceId, row]))
-}
 
 export const getAnalysis = (index: ReadableIndex, sourceId: string) =>
   getAnalysesByIds(index, [sourceId]).get(sourceId) ?? null

@@ -21,6 +21,23 @@ export function selectByIds<Row>(index: ReadableIndex, sql: string, ids: Iterabl
   return rows
 }
 
+/**
+ * What those ids have, by source id; ids without a row are absent. Rows become records chunk by chunk: the texts they're
+ * read from, kept until all are there, would cost more than the reading.
+ */
+export function recordsByIds<Row extends { sourceId: string }, Rec>(
+  index: ReadableIndex,
+  sql: string,
+  ids: Iterable<string>,
+  recordOf: (row: Row) => Rec,
+): Map<string, Rec> {
+  const records = new Map<string, Rec>()
+  for (const { statement, chunk } of statementsFor(index, sql, ids)) {
+    for (const row of statement.all(...chunk) as Row[]) records.set(row.sourceId, recordOf(row))
+  }
+  return records
+}
+
 /** Runs an update or delete whose `IN ($ids)` names any number of ids, and answers how many rows it changed. */
 export function changeByIds(index: ReadableIndex, sql: string, ids: Iterable<Id>) {
   let changes = 0

@@ -1,5 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds, selectByIds } from './chunks.ts'
+import { changeByIds, recordsByIds } from './chunks.ts'
 import { withTransaction } from './transaction.ts'
 
 /** The names a recording had when it was deleted for good. While they are unchanged, it stays hidden. */
@@ -28,15 +28,14 @@ export function upsertDeletedNames(
   })
 }
 
-export function getDeletedNamesBySourceIds(index: ReadableIndex, sourceIds: readonly string[]) {
-  const rows = selectByIds<NameTombstone>(
+export const getDeletedNamesBySourceIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
     index,
     `SELECT source_id AS sourceId, name_key AS nameKey, raw_name_key AS rawNameKey
        FROM deleted_names WHERE source_id IN ($ids)`,
     sourceIds,
+    ({ nameKey, rawNameKey }: NameTombstone) => ({ nameKey, rawNameKey }),
   )
-  return new Map(rows.map(({ sourceId, nameKey, rawNameKey }) => [sourceId, { nameKey, rawNameKey }]))
-}
 
 export function clearDeletedNamesBySourceIds(index: WritableIndex, sourceIds: readonly string[]) {
   if (!sourceIds.length) return

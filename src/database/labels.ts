@@ -2,7 +2,7 @@ import { UNCATEGORIZED } from '../shared/categories.ts'
 import { labelChangeOps } from '../shared/opBuilders.ts'
 import { deriveCategoryTags, mergeCategoryTags } from '../shared/tags.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { recordsByIds } from './chunks.ts'
 import { parseComponents } from './components.ts'
 import { jsonStrings } from './json.ts'
 import { enqueueOutboxOps } from './outbox.ts'
@@ -78,14 +78,13 @@ const labelsOf = (row: LabelsRow): RecordingLabels => ({
 })
 
 /** The labels of the recordings that have any; the others have `DEFAULT_RECORDING_LABELS`. */
-export function getRecordingLabelsByIds(index: ReadableIndex, sourceIds: readonly string[]) {
-  const rows = selectByIds<LabelsRow>(
+export const getRecordingLabelsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
     index,
     `SELECT ${selectList(COLUMNS)} FROM recording_labels WHERE source_id IN ($ids)`,
     sourceIds,
+    labelsOf,
   )
-  return new Map(rows.map((row) => [row.sourceId, labelsOf(row)]))
-}
 
 const given = <T>(value: T | undefined, stored: T) => (value === undefined ? stored : value)
 

@@ -1,7 +1,7 @@
 import { stateResurrectOp, stateSetOp } from '../shared/opBuilders.ts'
 import type { LifecycleState, OutboxOp } from '../shared/syncOp.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds, selectByIds } from './chunks.ts'
+import { changeByIds, recordsByIds } from './chunks.ts'
 import { enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 
@@ -9,14 +9,13 @@ import { withTransaction } from './transaction.ts'
 export type RecordingState = Exclude<LifecycleState, 'active'>
 
 /** The states of the recordings that have one; the others are active. */
-export function getRecordingStates(index: ReadableIndex, sourceIds: readonly string[]) {
-  const rows = selectByIds<{ sourceId: string; state: RecordingState }>(
+export const getRecordingStates = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
     index,
     'SELECT source_id AS sourceId, state FROM recording_state WHERE source_id IN ($ids)',
     sourceIds,
+    (row: { sourceId: string; state: RecordingState }) => row.state,
   )
-  return new Map(rows.map((row) => [row.sourceId, row.state]))
-}
 
 export const getRecordingState = (index: ReadableIndex, sourceId: string): LifecycleState =>
   getRecordingStates(index, [sourceId]).get(sourceId) ?? 'active'

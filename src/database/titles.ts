@@ -1,7 +1,7 @@
 import { titleOps, titleRevertOp } from '../shared/opBuilders.ts'
 import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/titles.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { recordsByIds } from './chunks.ts'
 import { enqueueOutboxOps } from './outbox.ts'
 import { getRecordingState } from './recordingState.ts'
 import { selectList, upsertSql } from './recordSql.ts'
@@ -28,19 +28,16 @@ const COLUMNS = {
 } as const satisfies Record<keyof TitleSuggestionRow, string>
 
 /** The titles of the recordings that have a row; the others were never titled. */
-export function getTitleSuggestionsByIds(index: ReadableIndex, sourceIds: readonly string[]) {
-  const rows = selectByIds<Omit<TitleSuggestionRow, 'userEdited'> & { userEdited: number | null }>(
+export const getTitleSuggestionsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
     index,
     `SELECT ${selectList(COLUMNS)} FROM title_suggestions WHERE source_id IN ($ids)`,
     sourceIds,
+    (row: Omit<TitleSuggestionRow, 'userEdited'> & { userEdited: number | null }): TitleSuggestionRow => ({
+      ...row,
+      userEdited: row.userEdited === 1,
+    }),
   )
-  return new Map(
-    rows.map((row): [string, TitleSuggestionRow] => [
-      row.sourceId,
-      { ...row, userEdited: row.userEdited === 1 },
-    ]),
-  )
-}
 
 export const getTitleSuggestion = (index: ReadableIndex, sourceId: string) =>
   getTitleSuggestionsByIds(index, [sourceId]).get(sourceId) ?? null

@@ -3,7 +3,7 @@ import { isPhoneId } from '../shared/sourceIds.ts'
 import type { OutboxOp } from '../shared/syncOp.ts'
 import type { TimedWord, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { recordsByIds } from './chunks.ts'
 import { jsonList } from './json.ts'
 import { enqueueOutboxOps } from './outbox.ts'
 import { selectList, upsertSql } from './recordSql.ts'
@@ -53,10 +53,15 @@ function transcriptOf({
   ...row
 }: StoredTranscript): TranscriptRow {
   const words = jsonList(wordsJson) as TimedWord[]
+  const segments = jsonList(segmentsJson) as TranscriptSegment[]
+  let originalSegments: TranscriptSegment[] | null = null
+  // Most were never edited, and reading the same lines twice would double what a whole library costs.
+  if (originalSegmentsJson === segmentsJson) originalSegments = segments
+  else if (originalSegmentsJson) originalSegments = jsonList(originalSegmentsJson) as TranscriptSegment[]
   return {
     ...row,
-    segments: jsonList(segmentsJson) as TranscriptSegment[],
-    originalSegments: originalSegmentsJson ? (jsonList(originalSegmentsJson) as TranscriptSegment[]) : null,
+    segments,
+    originalSegments,
     words: words.length ? words : null,
     isPartial: row.isPartial === 1,
     userEdited: row.userEdited === 1,
@@ -64,25 +69,23 @@ function transcriptOf({
   }
 }
 
-const bySourceId = (rows: StoredTranscript[]) => new Map(rows.map((row) => [row.sourceId, transcriptOf(row)]))
-
 export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
-  bySourceId(
-    selectByIds<StoredTranscript>(
-      index,
-      `SELECT ${selectList(COLUMNS)} FROM transcripts WHERE source_id IN ($ids)`,
-      sourceIds,
-    ),
+  recordsByIds(
+    index,
+    `SELECT ${selectList(COLUMNS)} FROM transcripts WHERE source_id IN ($ids)`,
+    sourceIds,
+    transcriptOf,
   )
 
 export const getTranscript = (index: ReadableIndex, sourceId: string) =>
   getTranscriptsByIds(index, [sourceId]).get(sourceId) ?? null
 
 export const listReadyTranscriptsForGrouping = (index: ReadableIndex) =>
-  bySourceId(
+  new Map(
     index
       .prepare<[], StoredTranscript>(`SELECT ${selectList(COLUMNS)} FROM transcripts WHERE status = 'ready'`)
-      .all(),
+      .all()
+      .map((row) => [row.sourceId, transcriptOf(row)]),
   )
 
 /** The row becomes exactly this one. Whether it may is for the callers to know. */
