@@ -1,12 +1,6 @@
 import { isRecord } from '../filesystem/jsonFile.ts'
+import type { HeardComponent } from '../shared/tags.ts'
 import { jsonObject } from './json.ts'
-
-/** Something heard in a recording, as far as the index reads it: the analysis stores more about it. */
-export interface HeardComponent {
-  label: string
-  confidence?: number
-  frameFraction?: number
-}
 
 /** The components in the `evidence_json` of an analysis; what can't be read is left out. */
 export function parseComponents(evidenceJson: string | null): HeardComponent[] {
