@@ -19,18 +19,18 @@ export interface TitleSuggestionRow {
   userEdited: boolean
 }
 
-type Suggestion = Pick<TitleSuggestionRow, 'status' | 'suggestedTitle'> | null | undefined
+export type TitleSuggestion = Pick<TitleSuggestionRow, 'status' | 'suggestedTitle'> | null | undefined
 
 /** The suggestion as stored, if it is one that counts. */
-export const resolveSuggestedTitle = (suggestion: Suggestion) =>
+export const resolveSuggestedTitle = (suggestion: TitleSuggestion) =>
   suggestion?.status === 'ready' && suggestion.suggestedTitle?.trim() ? suggestion.suggestedTitle : null
 
 /**
  * The working title. A deleted recording stays hidden only while this is unchanged, so nothing else may be used to
  * write or test that: the name people see (which follows Voice Memos) would bring deleted recordings back.
  */
-export const resolveDisplayTitle = (sourceTitle: string | null, suggestion: Suggestion) =>
+export const resolveDisplayTitle = (sourceTitle: string | null, suggestion: TitleSuggestion) =>
   resolveSuggestedTitle(suggestion) ?? sourceTitle
 
-export const displayTitleFor = (recording: { title: string | null }, suggestion: Suggestion) =>
+export const displayTitleFor = (recording: { title: string | null }, suggestion: TitleSuggestion) =>
   resolveDisplayTitle(recording.title, suggestion)

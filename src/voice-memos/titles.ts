@@ -1,0 +1,78 @@
+import { posix } from 'node:path'
+import type { VoiceMemoRecord } from './types.ts'
+
+/** What Voice Memos keeps where nobody gave a name: the recording's date and time. */
+const ISO_TITLE_RE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/
+const NEW_RECORDING_RE = /^New Recording(?:\s+\d+)?(?:\s+copy)?$/i
+/** The date after the phone's label is written as the phone's owner writes dates, so only its shape is known. */
+const PHONE_PLACEHOLDER_RE = /^(?:Song sketch|Guitar idea|Instrumental idea|Spoken idea) · \S+ \S*\d\S*, .*\d/
+const PHONE_RECORDING_RE = /^Recording \S.*\d/
+const MAC_NEW_RECORDING_RE = /^New Recording, .*\d/
+
+const PLACEHOLDERS = [
+  ISO_TITLE_RE,
+  NEW_RECORDING_RE,
+  PHONE_PLACEHOLDER_RE,
+  PHONE_RECORDING_RE,
+  MAC_NEW_RECORDING_RE,
+]
+
+// Voice Memos spreads a recording's name over several columns. Which one to trust depends on the question.
+const TITLE_COLUMN_PRIORITY = ['ZENCRYPTEDTITLE', 'ZCUSTOMLABEL', 'ZTITLE']
+const NAME_COLUMNS = ['ZENCRYPTEDTITLE', 'ZCUSTOMLABELFORSORTING', 'ZCUSTOMLABEL']
+
+const VOICE_MEMOS_FILE_STEM_RE = /^(\d{8} \d{6})-[0-9a-f]{8}$/i
+
+const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
+
+const isTimestamp = (title: string) => ISO_TITLE_RE.test(title)
+
+/** A placeholder: no person and no model chose it. */
+export function isGenericTitle(title: string | null | undefined) {
+  const text = trimmedText(title)
+  return text === '' || PLACEHOLDERS.some((placeholder) => placeholder.test(text))
+}
+
+export const isSemanticTitle = (title: string | null | undefined) => !isGenericTitle(title)
+
+/** The row's values under those of the columns that it has, in the order asked for. */
+function valuesUnder(columns: readonly string[], row: Record<string, unknown>) {
+  const keys = Object.keys(row)
+  return columns.flatMap((column) => {
+    // Asked for every column of every recording, so most keys are told apart by their length alone.
+    const key = keys.findLast((name) => name.length === column.length && name.toUpperCase() === column)
+    return key === undefined ? [] : [row[key]]
+  })
+}
+
+/** The title of a Voice Memos row in the library. A timestamp tells rows apart better than "New Recording 2" does. */
+export function resolvePreferredTitle(row: Record<string, unknown>) {
+  const titles = valuesUnder(TITLE_COLUMN_PRIORITY, row).map(trimmedText).filter(Boolean)
+  return titles.find(isSemanticTitle) ?? titles.find(isTimestamp) ?? titles[0] ?? null
+}
+
+/** The name that Voice Memos itself shows; null for a recording from anywhere else. */
+export function voiceMemosName(record: Pick<VoiceMemoRecord, 'rawMetadata' | 'originalRelativePath'>) {
+  const names = valuesUnder(NAME_COLUMNS, record.rawMetadata)
+  if (names.length === 0) return null
+  return (
+    names.map(trimmedText).find((name) => name !== '' && !isTimestamp(name)) ??
+    takeFileName(record.originalRelativePath)
+  )
+}
+
+/** A file's name for people, without the random tail that Voice Memos gives its files. */
+export function takeFileName(relativePath: string | null | undefined) {
+  const stem = posix.parse(relativePath ?? '').name
+  return VOICE_MEMOS_FILE_STEM_RE.exec(stem)?.[1] ?? (stem || null)
+}
+
+/** The names to look for in the Voice Memos window, which often doesn't show the timestamps it keeps. */
+export function orderFindTitleCandidates(titles: readonly (string | null | undefined)[]) {
+  const distinct = [...new Set(titles.map(trimmedText).filter(Boolean))]
+  return [
+    ...distinct.filter(isSemanticTitle),
+    ...distinct.filter((title) => isGenericTitle(title) && !isTimestamp(title)),
+    ...distinct.filter(isTimestamp),
+  ]
+}
