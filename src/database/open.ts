@@ -34,6 +34,9 @@ function keepBackup(dbPath: string) {
   }
 }
 
+/** SQLite's own lower() leaves every letter beyond ASCII as it is. */
+const unicodeLower = (text: unknown) => (typeof text === 'string' ? text.toLowerCase() : null)
+
 /**
  * The library index, made or upgraded as needed. Open it for one unit of work and close it when that ends, whatever the
  * outcome: every process does the same, and SQLite's own locks are all that lies between them.
@@ -47,6 +50,7 @@ export function openWorkbenchIndex(dbPath: string) {
     if (isOld && !isNew) keepBackup(dbPath)
     switchToWriteAheadLog(index)
     index.pragma('foreign_keys = ON')
+    index.function('unicode_lower', { deterministic: true }, unicodeLower)
     if (isOld) {
       withTransaction(index, () => index.exec(SCHEMA_SQL))
       runPendingMigrations(index)
