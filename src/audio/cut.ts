@@ -1,0 +1,67 @@
+import { existsSync, statSync } from 'node:fs'
+import { parse } from 'node:path'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { runChild } from '../runtime/runChild.ts'
+import { AAC_CODEC, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
+
+const AAC_BITRATE = '192k'
+
+/** What an .m4a needs: the first sound track, byte for byte. */
+const COPY_AUDIO = ['-map', '0:a:0', '-c', 'copy']
+
+async function writeAudio(args: readonly string[], outputPath: string, wanted: string) {
+  const { code, stderr } = await runChild(ffmpegBin(), [
+    '-hide_banner',
+    '-loglevel',
+    'error',
+    ...args,
+    '-y',
+    outputPath,
+  ])
+  if (code !== 0) throw new Error(`ffmpeg cut failed (${code}): ${stderr.trim()}`)
+  if (!statSync(outputPath, { throwIfNoEntry: false })?.size) {
+    throw new Error(`ffmpeg produced no audio for the ${wanted}`)
+  }
+}
+
+export const canStreamCopy = (path: string) => readMp4AudioCodec(path) === AAC_CODEC
+
+export interface Cut {
+  audioPath: string
+  /** Its ending chooses the kind of file. After a failure part of it may be there. */
+  outputPath: string
+  startSeconds: number
+  endSeconds: number
+}
+
+/** Writes a part of a recording. AAC is copied, to the nearest 23 ms; anything else is encoded once. */
+export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds }: Cut) {
+  if (!existsSync(audioPath)) throw new Error(`Audio not found: ${audioPath}`)
+  const start = Math.max(0, startSeconds)
+  if (!(endSeconds > start)) {
+    throw new Error(`Cut range must be positive (got ${start} to ${endSeconds})`)
+  }
+  const streamCopied = canStreamCopy(audioPath)
+  // Seeking before the input skips the lead-in unread, and starts the clock anew: -to then means a length.
+  const range = ['-ss', start.toFixed(3), '-i', audioPath, '-to', (endSeconds - start).toFixed(3), '-vn']
+  const codec = streamCopied ? COPY_AUDIO : ['-c:a', 'aac', '-b:a', AAC_BITRATE]
+  await writeAudio([...range, ...codec], outputPath, 'cut')
+  return { path: outputPath, streamCopied }
+}
+
+/** Puts a recording's sound into an .m4a as it is. False, and nothing written, when an .m4a can't hold it. */
+export async function rewrapAsM4a({ audioPath, outputPath }: Pick<Cut, 'audioPath' | 'outputPath'>) {
+  const codec = readMp4AudioCodec(audioPath)
+  if (codec === null || !M4A_CODECS.includes(codec)) return false
+  const args = ['-i', audioPath, '-vn', ...COPY_AUDIO, '-movflags', '+faststart', '-f', 'ipod']
+  await writeAudio(args, outputPath, '.m4a')
+  return true
+}
+
+export const partFilename = (name: string) => `${parse(name).name} (part).m4a`
+
+export function partTitle(title: string | null | undefined) {
+  const trimmed = title?.trim()
+  if (!trimmed) return null
+  return trimmed.endsWith('(part)') ? trimmed : `${trimmed} (part)`
+}

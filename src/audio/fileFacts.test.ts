@@ -1,0 +1,57 @@
+import { chmodSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { runChild } from '../runtime/runChild.ts'
+import { bestRecordedAt, dateFromFileName, parseFileFacts, probeFileFacts } from './fileFacts.ts'
+
+test.each([
+  ['  Duration: 00:00:03.20, start: 0', 3.2, null],
+  ['  Duration: 01:02:03.4561, start: 0', 3723.456, null],
+  ['  Duration: 00:00:00.00, bitrate', null, null],
+  ['  Duration: N/A', null, null],
+  ['creation_time   : 2016-12-05T10:00:00.5Z\n creation_time : 2020-01-01', null, '2016-12-05T10:00:00.500Z'],
+  ['creation_time   : 1970-01-01T00:00:00Z', null, null],
+  ['creation_time   : yesterday', null, null],
+])('%s', (description, durationSeconds, createdAt) => {
+  expect(parseFileFacts(description)).toEqual({ durationSeconds, createdAt })
+})
+
+test.each([
+  ['20161205 143000.m4a', '2016-12-05'],
+  ['2022-09-19 14.53.m4a', '2022-09-19'],
+  ['09.19.2022_1453PM.m4a', '2022-09-19'],
+  ['idea_2024_02.29.wav', '2024-02-29'],
+  ['2022-02-31 or 09.19.2022.m4a', null],
+  ['20161205143000.m4a', null],
+  ['1989-12-05.m4a', null],
+  ['Take 7.m4a', null],
+])('the day in the name %s', (name, day) => {
+  expect(dateFromFileName(name)).toBe(day && `${day}T12:00:00.000Z`)
+  const createdAt = '2001-01-01T00:00:00.000Z'
+  expect(bestRecordedAt(name, { createdAt })).toBe(day ? `${day}T12:00:00.000Z` : createdAt)
+})
+
+test('ffmpeg tells the facts of a real file, and a file that is no sound has none', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    const path = join(folder, 'Träume & more.m4a')
+    const date = 'creation_time=2019-03-04T05:06:07Z'
+    await runChild(ffmpegBin(), ['-f', 'lavfi', '-i', 'sine=d=1.5', '-metadata', date, path])
+    const { durationSeconds, createdAt } = await probeFileFacts(path)
+    expect(durationSeconds).toBeCloseTo(1.5, 1)
+    expect(createdAt).toBe('2019-03-04T05:06:07.000Z')
+    const nothing = { durationSeconds: null, createdAt: null }
+    expect(await probeFileFacts(import.meta.filename)).toEqual(nothing)
+
+    const hanging = join(folder, 'ffmpeg')
+    writeFileSync(hanging, '#!/bin/sh\necho "Duration: 00:00:09.00" >&2\nexec sleep 20\n')
+    chmodSync(hanging, 0o755)
+    vi.stubEnv('FFMPEG_PATH', hanging)
+    onTestFinished(() => void vi.unstubAllEnvs())
+    const start = performance.now()
+    expect(await probeFileFacts(path)).toEqual(nothing)
+    expect(performance.now() - start).toBeLessThan(6000)
+    vi.stubEnv('FFMPEG_PATH', join(folder, 'missing'))
+    expect(await probeFileFacts(path)).toEqual(nothing)
+  }))

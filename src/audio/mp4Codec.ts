@@ -1,0 +1,75 @@
+import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
+
+export const AAC_CODEC = 'mp4a'
+/** What an .m4a takes as it is: AAC and Apple Lossless. */
+export const M4A_CODECS: readonly string[] = [AAC_CODEC, 'alac']
+/** The web view can't decode Apple Lossless. */
+const BROWSER_PLAYABLE_MP4_CODECS: readonly string[] = [AAC_CODEC]
+
+/** The way down to the description of the samples. */
+const CONTAINERS = new Set(['moov', 'trak', 'mdia', 'minf', 'stbl'])
+
+interface Atom {
+  type: string
+  contentStart: number
+  end: number
+}
+
+function readBytes(file: number, position: number, length: number) {
+  const bytes = Buffer.alloc(length)
+  return bytes.subarray(0, readSync(file, bytes, 0, length, position))
+}
+
+/** Null for what can't be an atom, and at the end of the atoms. */
+function readAtom(file: number, start: number, parentEnd: number): Atom | null {
+  const header = readBytes(file, start, 16)
+  if (parentEnd - start < 8 || header.length < 8) return null
+  const shortSize = header.readUInt32BE(0)
+  const isLong = shortSize === 1
+  if (isLong && header.length < 16) return null
+  const headerSize = isLong ? 16 : 8
+  const size = isLong ? Number(header.readBigUInt64BE(8)) : shortSize || parentEnd - start
+  if (size < headerSize) return null
+  return {
+    type: header.toString('latin1', 4, 8),
+    contentStart: start + headerSize,
+    end: Math.min(start + size, parentEnd),
+  }
+}
+
+/** The first entry's format code stands after version, flags, count and the entry's size. */
+function readSampleFormat(file: number, contentStart: number) {
+  const content = readBytes(file, contentStart, 16)
+  return content.length === 16 && content.readUInt32BE(4) > 0 ? content.toString('latin1', 12, 16) : null
+}
+
+function findSampleFormat(file: number, start: number, end: number): string | null {
+  for (let atom = readAtom(file, start, end); atom; atom = readAtom(file, atom.end, end)) {
+    if (atom.type === 'stsd') return readSampleFormat(file, atom.contentStart)
+    const found = CONTAINERS.has(atom.type) ? findSampleFormat(file, atom.contentStart, atom.end) : null
+    if (found !== null) return found
+  }
+  return null
+}
+
+/**
+ * The four letters that name the codec of an MP4, or null when this can't tell, which doesn't mean that nobody can play
+ * the file. Only headers are read, so it's quick wherever in the file they lie.
+ */
+export function readMp4AudioCodec(path: string) {
+  let file: number | undefined
+  try {
+    file = openSync(path, 'r')
+    const { size } = fstatSync(file)
+    return readAtom(file, 0, size)?.type === 'ftyp' ? findSampleFormat(file, 0, size) : null
+  } catch {
+    return null
+  } finally {
+    if (file !== undefined) closeSync(file)
+  }
+}
+
+export function isBrowserPlayableMp4(path: string) {
+  const codec = readMp4AudioCodec(path)
+  return codec === null || BROWSER_PLAYABLE_MP4_CODECS.includes(codec)
+}
