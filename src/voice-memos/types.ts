@@ -39,7 +39,7 @@ export interface VoiceMemoSource {
 /** What a source without a database of its own has to say. */
 export const folderInspection = (
   root: string,
-  found: Pick<SourceInspection, 'ok' | 'voiceMemoRecordCount' | 'notes'>,
+  found: Pick<SourceInspection, 'ok' | 'voiceMemoRecordCount' | 'notes'> & { backupPath?: null },
 ): SourceInspection => ({
   backupPath: root,
   hasManifestDb: false,

@@ -1,0 +1,18 @@
+import { fileStemForSourceId, SNIPPET_PREFIX } from '../shared/sourceIds.ts'
+
+export const snippetFileName = (sourceId: string) => `${fileStemForSourceId(sourceId)}.m4a`
+
+/** Hidden from every listing, and ".m4a" stays last because the cutter picks its format by it. */
+export const snippetPartialFileName = (sourceId: string) => `.${fileStemForSourceId(sourceId)}.part.m4a`
+
+export const sidecarFileName = (sourceId: string) => `${fileStemForSourceId(sourceId)}.meta.json`
+
+function idFrom(pattern: RegExp, name: string) {
+  const own = pattern.exec(name)?.[1]
+  return own === undefined ? null : `${SNIPPET_PREFIX}${own}`
+}
+
+/** A clip's file name is its identity. */
+export const sourceIdFromSnippetFile = (name: string) => idFrom(/^snip-(.+)\.m4a$/s, name)
+
+export const sourceIdFromPartialFile = (name: string) => idFrom(/^\.snip-(.+)\.part\.m4a$/s, name)

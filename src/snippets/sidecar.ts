@@ -1,0 +1,40 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { sidecarFileName } from './files.ts'
+
+/**
+ * What a listing tells of a clip, beside its audio: listings never open the index, and a file's own date changes when
+ * a library is copied.
+ */
+export interface SnippetSidecar {
+  title: string | null
+  createdAt: string | null
+  durationSeconds: number | null
+}
+
+export const sidecarPathFor = (folder: string, sourceId: string) => join(folder, sidecarFileName(sourceId))
+
+export function writeSnippetSidecar(folder: string, sourceId: string, sidecar: SnippetSidecar) {
+  const path = sidecarPathFor(folder, sourceId)
+  replaceJsonFile(path, sidecar)
+  return path
+}
+
+export function readSnippetSidecar(folder: string, sourceId: string): SnippetSidecar | null {
+  const stored = readJsonFile(sidecarPathFor(folder, sourceId))
+  if (!isRecord(stored)) return null
+  const { title, createdAt, durationSeconds } = stored
+  const sidecar = {
+    title: (typeof title === 'string' && title.trim()) || null,
+    createdAt: typeof createdAt === 'string' && !Number.isNaN(Date.parse(createdAt)) ? createdAt : null,
+    durationSeconds:
+      typeof durationSeconds === 'number' && Number.isFinite(durationSeconds) && durationSeconds > 0
+        ? durationSeconds
+        : null,
+  }
+  return Object.values(sidecar).some((fact) => fact !== null) ? sidecar : null
+}
+
+export const removeSnippetSidecar = (folder: string, sourceId: string) =>
+  rmSync(sidecarPathFor(folder, sourceId), { force: true })
