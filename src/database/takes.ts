@@ -35,13 +35,16 @@ export const listTakes = (index: ReadableIndex) =>
       .map((row) => [row.sourceId, row]),
   )
 
+/** There are no takes of takes: what is recorded from a take joins its family. */
+export const takeFamilyOf = (index: ReadableIndex, sourceId: string) =>
+  getTake(index, sourceId)?.familySourceId ?? sourceId
+
 /** The number that a take recorded from here would get now; nothing is reserved. */
 export function nextTakeNumber(index: ReadableIndex, recordedFromSourceId: string) {
-  const familySourceId = getTake(index, recordedFromSourceId)?.familySourceId ?? recordedFromSourceId
   const highest = index
     .prepare<[string], number | null>('SELECT MAX(take_number) FROM takes WHERE family_source_id = ?')
     .pluck()
-    .get(familySourceId)
+    .get(takeFamilyOf(index, recordedFromSourceId))
   return Math.max(1, highest ?? 1) + 1
 }
 

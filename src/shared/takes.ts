@@ -1,0 +1,10 @@
+/** Live takes of one family. The track they were recorded of counts as one: it is Take 1. */
+export const MAX_FAMILY_TAKES = 7
+
+export const familyHasRoom = (liveTakes: number) => liveTakes < MAX_FAMILY_TAKES
+
+/** What a family calls its take. It always says "Take", whatever the edition. */
+export function takeName(familyTitle: string | null, takeNumber: number) {
+  const title = familyTitle?.trim()
+  return title ? `${title} — Take ${takeNumber}` : `Take ${takeNumber}`
+}
