@@ -1,0 +1,47 @@
+import { readFileSync } from 'node:fs'
+import { build } from './build.js'
+import { withLock } from './lock.js'
+import { buildDatabasePackage, installNodePackages } from './nodePackages.js'
+import { inRoot } from './places.js'
+import { SetupProblem } from './run.js'
+import { installSystemPackages } from './systemPackages.js'
+import { buildWhisper, linkFfmpeg, writeLaunchers } from './tools.js'
+
+const NODE_WANTED = JSON.parse(readFileSync(inRoot('package.json'), 'utf8')).engines.node
+
+function nodeIsTooOld() {
+  const [major, minor] = NODE_WANTED.match(/\d+/g).map(Number)
+  const [ownMajor, ownMinor] = process.versions.node.split('.').map(Number)
+  return ownMajor < major || (ownMajor === major && ownMinor < minor)
+}
+
+/** Does what is missing, side by side where one step needs nothing of the other, and tells of every failure. */
+async function setUp(purpose) {
+  const system = installSystemPackages(purpose)
+  const node = installNodePackages()
+  const both = Promise.all([system, node])
+  const steps = [
+    system.then(linkFfmpeg),
+    node.then(build).then(writeLaunchers),
+    both.then(buildDatabasePackage),
+    both.then(buildWhisper),
+  ]
+  const results = await Promise.allSettled(steps)
+  const failures = new Set(results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason))
+  for (const failure of failures) console.error(failure instanceof SetupProblem ? failure.message : failure)
+  return failures.size === 0
+}
+
+const purpose = process.argv[3]
+if (process.argv[2] !== '--for' || (purpose !== 'start' && purpose !== 'test')) {
+  console.error('Use: node scripts/setup/index.js --for start|test')
+  process.exit(2)
+}
+if (nodeIsTooOld()) {
+  console.error(
+    `This is Node ${process.versions.node}. Install Node ${NODE_WANTED}, then run this command again.`,
+  )
+  process.exit(1)
+}
+for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1))
+if (!(await withLock(inRoot('dist', 'setup.lock'), () => setUp(purpose)))) process.exitCode = 1

@@ -1,0 +1,77 @@
+import { isMac } from './places.js'
+import { findCommand, run, SetupProblem } from './run.js'
+
+/** Each command the project needs, with the package that brings it. */
+const DEBIAN = {
+  start: {
+    ffmpeg: 'ffmpeg',
+    'espeak-ng': 'espeak-ng',
+    sqlite3: 'sqlite3',
+    cmake: 'cmake',
+    make: 'make',
+    'g++': 'g++',
+    python3: 'python3',
+  },
+  test: { chromium: 'chromium', Xvfb: 'xvfb' },
+}
+/** A Mac has sqlite3, and gets better-sqlite3 ready built. */
+const HOMEBREW = {
+  start: { ffmpeg: 'ffmpeg', 'espeak-ng': 'espeak-ng', 'whisper-cli': 'whisper-cpp' },
+  test: {},
+}
+
+export async function installSystemPackages(purpose) {
+  const table = isMac ? HOMEBREW : DEBIAN
+  const wanted = { ...table.start, ...(purpose === 'test' && table.test) }
+  const missing = Object.keys(wanted)
+    .filter((command) => !findCommand(command))
+    .map((command) => wanted[command])
+  if (missing.length === 0) return
+  const names = missing.join(' ')
+  if (isMac) await installWithBrew(missing, names)
+  else await installWithApt(missing, names)
+}
+
+async function installWithBrew(missing, names) {
+  if (!findCommand('brew'))
+    throw new SetupProblem(
+      `These are missing: ${names}\nInstall Homebrew (https://brew.sh), then run this command again.`,
+    )
+  console.log(`Installing with brew: ${names}`)
+  await run('brew', ['install', ...missing], {
+    advice: `Homebrew could not install them. Try "brew install ${names}", then run this command again.`,
+  })
+}
+
+async function installWithApt(missing, names) {
+  if (!findCommand('apt-get'))
+    throw new SetupProblem(
+      `These are missing: ${names}\nThere is no apt-get here: install them your system's way, then run this command again.`,
+    )
+  const isRoot = process.getuid?.() === 0
+  if (!isRoot && !findCommand('sudo'))
+    throw new SetupProblem(
+      `These are missing: ${names}\nAs root, run "apt-get install ${names}", then run this command again.`,
+    )
+  const byHand = `${isRoot ? '' : 'sudo '}apt-get install ${names}`
+  const apt = (...args) => {
+    const command = [
+      'env',
+      'DEBIAN_FRONTEND=noninteractive',
+      'apt-get',
+      '-o',
+      'DPkg::Lock::Timeout=600',
+      ...args,
+    ]
+    return run(isRoot ? 'env' : 'sudo', isRoot ? command.slice(1) : command, {
+      advice: `apt-get could not install them. Check the network, or try "${byHand}", then run this command again.`,
+    })
+  }
+  const install = () => apt('install', '-y', '--no-install-recommends', ...missing)
+  console.log(`Installing with apt-get: ${names}`)
+  // A new machine has no package lists yet, and old lists name versions that are gone.
+  await install().catch(async () => {
+    await apt('update')
+    await install()
+  })
+}

@@ -1,0 +1,92 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
+import { availableParallelism } from 'node:os'
+import { join } from 'node:path'
+import { CACHE, inRoot, isMac } from './places.js'
+import { findCommand, run } from './run.js'
+
+/** The first place where the app looks for its tools. */
+const BIN = inRoot('resources', 'bin')
+
+function putInPlace(name, make) {
+  mkdirSync(BIN, { recursive: true })
+  const half = join(BIN, `.${name}.${process.pid}`)
+  make(half)
+  renameSync(half, join(BIN, name))
+}
+
+const link = (name, target) => putInPlace(name, (path) => symlinkSync(target, path))
+
+export function linkFfmpeg() {
+  if (!existsSync(join(BIN, 'ffmpeg'))) link('ffmpeg', findCommand('ffmpeg'))
+}
+
+export async function buildWhisper() {
+  const tool = join(BIN, 'whisper-cli')
+  if (isMac) {
+    if (!existsSync(tool)) link('whisper-cli', findCommand('whisper-cli'))
+    return
+  }
+  const source = inRoot('node_modules', 'nodejs-whisper')
+  const { version } = JSON.parse(readFileSync(join(source, 'package.json'), 'utf8'))
+  const kept = join(CACHE, `whisper-cli-${version}-${process.arch}`)
+  if (!existsSync(kept)) {
+    console.log('Building whisper-cli (half a minute, once on this machine)')
+    await compileWhisper(join(source, 'cpp', 'whisper.cpp'), kept)
+  }
+  if (!existsSync(tool) || realpathSync(tool) !== realpathSync(kept)) link('whisper-cli', kept)
+}
+
+async function compileWhisper(source, target) {
+  const advice = 'whisper-cli could not be built. Mend what is said above, then run this command again.'
+  mkdirSync(CACHE, { recursive: true })
+  const folder = mkdtempSync(join(CACHE, 'building-whisper-'))
+  try {
+    const options = {
+      CMAKE_BUILD_TYPE: 'Release',
+      BUILD_SHARED_LIBS: 'OFF',
+      WHISPER_BUILD_TESTS: 'OFF',
+      WHISPER_BUILD_SERVER: 'OFF',
+      GGML_CCACHE: 'OFF',
+      // The home folder may be used from another machine, whose processor knows less.
+      GGML_NATIVE: 'OFF',
+    }
+    const flags = Object.entries(options).map(([name, value]) => `-D${name}=${value}`)
+    await run('cmake', ['-S', source, '-B', folder, ...flags], { advice })
+    const jobs = String(availableParallelism())
+    await run('cmake', ['--build', folder, '--target', 'whisper-cli', '-j', jobs], { advice })
+    renameSync(join(folder, 'bin', 'whisper-cli'), target)
+  } finally {
+    rmSync(folder, { recursive: true, force: true })
+  }
+}
+
+const quoted = (text) => `'${text.replaceAll("'", `'\\''`)}'`
+
+/** Our own tools are started like any other program, so each gets a command that runs its compiled code. */
+export function writeLaunchers() {
+  const folder = inRoot('tools')
+  if (!existsSync(folder)) return
+  for (const name of readdirSync(folder)) {
+    if (!existsSync(join(folder, name, 'main.ts'))) continue
+    const main = inRoot('dist', 'tools', name, 'main.js')
+    const text = `#!/bin/sh\nexec ${quoted(process.execPath)} ${quoted(main)} "$@"\n`
+    const tool = join(BIN, name)
+    if (existsSync(tool) && readFileSync(tool, 'utf8') === text) continue
+    putInPlace(name, (path) => {
+      writeFileSync(path, text)
+      chmodSync(path, 0o755)
+    })
+  }
+}
