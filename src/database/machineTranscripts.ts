@@ -26,6 +26,9 @@ export type MachineTranscript = Omit<TranscriptRow, Optional | 'originalText' | 
   [Field in Optional]?: TranscriptRow[Field] | undefined
 }
 
+/** Hearing nothing is no reason to take the user's words away. */
+const bringsWords = ({ status, text }: MachineTranscript) => status === 'ready' && text.trim() !== ''
+
 /**
  * The lines that what was heard goes below: the typed ones as the user has them by now. Null when the user has worked
  * on the whole since it was put together; then nothing may touch it.
@@ -51,7 +54,7 @@ function addBelowTypedWords(
 ) {
   const { sourceId } = heard
   const own = typedLinesNow(typed, stored)
-  if (!own || heard.status !== 'ready' || !heard.text.trim()) return
+  if (!own || !bringsWords(heard)) return
   setTypedWords(index, sourceId, own)
   // Over a machine's row they would be an edit of it, which a forced transcript may replace.
   clearUserTranscript(index, sourceId)
@@ -75,8 +78,9 @@ export function upsertTranscript(
     const stored = getTranscript(index, sourceId)
     const typed = getTypedWords(index, sourceId)
     if (typed) return addBelowTypedWords(index, transcript, typed, stored)
-    const replacesUser = hasUserWords(stored)
-    if (replacesUser && (!force || isUserWrittenTranscript(stored) || transcript.status !== 'ready')) return
+    // Whatever the status: words typed over a failed transcription may come from the phone still marked as failed.
+    const replacesUser = stored?.userEdited === true
+    if (replacesUser && (!force || isUserWrittenTranscript(stored) || !bringsWords(transcript))) return
     const row: TranscriptRow = {
       ...transcript,
       originalText: text,

@@ -45,9 +45,9 @@ const machine =
     upsertTranscript(index, heard(text, change), { force })
 
 const synced =
-  (text: string, minute: number, userEdited = false): Write =>
+  (text: string, minute: number, userEdited = false, status: TranscriptRow['status'] = 'ready'): Write =>
   (index, force) =>
-    upsertSyncedTranscript(index, heard(text, { transcribedAt: at(minute), userEdited }), { force })
+    upsertSyncedTranscript(index, heard(text, { transcribedAt: at(minute), userEdited, status }), { force })
 
 const user = (text: string) => (index: Database) => void updateUserTranscript(index, 'a', lines(text))
 
@@ -70,6 +70,7 @@ const WRITES = {
   'phone earlier': synced('phone', 4),
   'phone same time': synced('phone', 5),
   'phone user earlier': synced('phone', 4, true),
+  'phone user over a failure': synced('phone', 4, true, 'failed'),
   reset: (index) => void resetUserTranscript(index, 'a'),
   clear: (index) => clearUserTranscript(index, 'a'),
 } satisfies Record<string, Write>
@@ -119,6 +120,7 @@ test.each<Case>([
   ['user edits', 'machine new', '', EDITED, []],
   ['user edits', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
   ['user edits', 'machine fails', 'forced', EDITED, []],
+  ['user edits', 'machine hears nothing', 'forced', EDITED, []],
   ['user edits', 'user writes', '', EDITED, ['transcript.set mine']],
   ['user edits', 'phone user earlier', '', EDITED, [], 'skipped-local-edit'],
   ['user edits', 'phone earlier', 'forced', PHONE, [], 'written'],
@@ -130,6 +132,9 @@ test.each<Case>([
   ['user releases', 'machine new', '', RELEASED, []],
   ['user releases', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
   ['user releases', 'machine fails', 'forced', RELEASED, []],
+  ['user releases', 'machine hears nothing', 'forced', RELEASED, []],
+  ['phone user over a failure', 'machine new', '', 'failed "phone" over "phone"', []],
+  ['phone user over a failure', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
   ['machine old', 'reset', '', 'machine "old" over "old"', []],
 ])('over %s, %s %s: %s stands, and the phone is told %j', (stored, write, force, after, ops, answer) => {
   const index = openTestIndex()
