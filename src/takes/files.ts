@@ -1,0 +1,44 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileStemForSourceId, isPlainSegment, WORDS_ONLY_PREFIX } from '../shared/sourceIds.ts'
+
+/**
+ * What the app records has its id for a name, so a listing reads nothing. Names that begin with a dot belong to files
+ * still being written and are never listed.
+ */
+export const takeAudioFileName = (sourceId: string, extension = '.m4a') =>
+  `${fileStemForSourceId(sourceId)}${extension}`
+
+export const takePartialWavName = (sourceId: string) => `.${fileStemForSourceId(sourceId)}.part.wav`
+
+export const takePartialM4aName = (sourceId: string) => `.${fileStemForSourceId(sourceId)}.part.m4a`
+
+export const takeSidecarName = (sourceId: string) => `${fileStemForSourceId(sourceId)}.meta.json`
+
+/** Ids also come from outside. Only one like those the app gives out may name a file. */
+export const isIdOfTakeFile = (sourceId: string) => /^(take|rec|note):[0-9a-f-]+$/i.test(sourceId)
+
+const FINISHED = /^(take|rec)-([0-9a-f-]+)\.(m4a|wav)$/i
+const PARTIAL_WAV = /^\.(take|rec)-([0-9a-f-]+)\.part\.wav$/i
+
+/** The id that a finished recording carries in its name, or with `partial` one still being recorded. */
+export function sourceIdFromTakeFile(name: string, partial = false) {
+  const [, kind, own] = (partial ? PARTIAL_WAV : FINISHED).exec(name) ?? []
+  return kind && own ? `${kind.toLowerCase()}:${own}` : null
+}
+
+/** Words without audio are their sidecar alone. */
+export function sourceIdFromNoteSidecar(name: string) {
+  const own = /^note-([0-9a-f-]+)\.meta\.json$/i.exec(name)?.[1]
+  return own ? `${WORDS_ONLY_PREFIX}${own}` : null
+}
+
+/** Removes a file of the folder, and none elsewhere. One that can't be removed stays. */
+export function removeTakeFile(folder: string, name: string) {
+  if (!isPlainSegment(name)) return
+  try {
+    rmSync(join(folder, name))
+  } catch {
+    // Mostly it's gone already.
+  }
+}
