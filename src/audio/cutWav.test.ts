@@ -1,0 +1,37 @@
+import { execFileSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterAll, expect, it } from 'vitest'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { cutWav } from './cutWav.ts'
+
+const home = makeTempFolder('cut-wav-')
+afterAll(() => removeFolder(home))
+
+it('writes the wanted part as mono 16-bit samples at the wanted rate', async () => {
+  const audioPath = join(home, "two tones, it's stereo.m4a")
+  // A low tone for two seconds, then silence.
+  const source = 'aevalsrc=sin(1000*t)*lt(t\\,2)|sin(1000*t)*lt(t\\,2):s=44100:d=4'
+  execFileSync(ffmpegBin(), ['-v', 'error', '-f', 'lavfi', '-i', source, '-c:a', 'aac', audioPath])
+  const outputPath = join(home, 'part.wav')
+  await cutWav({ audioPath, outputPath, startSeconds: 1.5, seconds: 1, sampleRate: 8000 })
+
+  const wav = readFileSync(outputPath)
+  expect([wav.readUInt16LE(22), wav.readUInt32LE(24), wav.readUInt16LE(34)]).toEqual([1, 8000, 16])
+  const data = wav.subarray(wav.indexOf('data') + 8)
+  const peak = (from: number, to: number) => {
+    const part = data.subarray(from * 16_000, to * 16_000)
+    return Math.max(...Array.from({ length: part.length / 2 }, (_, index) => part.readInt16LE(index * 2)))
+  }
+  expect(data.length).toBe(16_000)
+  expect(peak(0, 0.4)).toBeGreaterThan(20_000)
+  expect(peak(0.6, 1)).toBeLessThan(500)
+})
+
+it('says what ffmpeg had against a file', async () => {
+  const cut = { audioPath: join(home, 'missing.m4a'), outputPath: join(home, 'no.wav') }
+  await expect(cutWav({ ...cut, startSeconds: 0, seconds: 1 })).rejects.toThrow(
+    /^ffmpeg failed \(\d+\): .*No such file/s,
+  )
+})
