@@ -1,0 +1,112 @@
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Database } from 'better-sqlite3'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { indexIn, leftByKills } from '../../test/killed.ts'
+import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { getTypedWords } from '../database/typedWords.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { adoptNotes } from './adoptNotes.ts'
+import { writeTakeSidecar } from './sidecar.ts'
+
+const NOTE = 'note:0a'
+const RECORDING = 'rec:0b'
+
+let home: string
+let index: Database
+
+const heard = (text: string): MachineTranscript => ({
+  sourceId: RECORDING,
+  text,
+  segments: [{ t: 3.2, text }],
+  sampleStartSeconds: 0,
+  sampleSeconds: 9,
+  isPartial: false,
+  transcribeBackend: 'whisper',
+  transcribeModel: 'small',
+  status: 'ready',
+  error: null,
+})
+
+beforeEach(() => {
+  home = makeTempFolder('pellucrane-notes-')
+  index = indexIn(home)
+  onTestFinished(() => {
+    index.close()
+    removeFolder(home)
+  })
+  const sidecar = {
+    parentSourceId: null,
+    recordedAt: '2026-10-22T10:00:00.000Z',
+    inputName: null,
+    sampleRate: 48_000,
+    channels: 1,
+    durationSeconds: null,
+    title: 'Typed',
+    takeNumber: null,
+  }
+  writeTakeSidecar(home, NOTE, { ...sidecar, kind: 'typed' })
+  writeTakeSidecar(home, RECORDING, { ...sidecar, kind: null, fromNote: NOTE })
+  writeFileSync(join(home, 'rec-0b.m4a'), 'audio')
+  updateUserTranscript(index, NOTE, [
+    { t: 0, text: 'typed one' },
+    { t: 0, text: 'typed two' },
+  ])
+})
+
+const textIn = (from: Database) => getTranscript(from, RECORDING)?.text
+const noteIn = (folder: string) => existsSync(join(folder, 'note-0a.meta.json'))
+
+test('typed words become those of the recording made on them, with what is heard below', () => {
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  expect(getTranscript(index, RECORDING)).toMatchObject({
+    text: 'typed one\ntyped two',
+    userEdited: true,
+    transcribeBackend: 'user',
+    speechKind: 'lyrics',
+  })
+  expect(noteIn(home)).toBe(false)
+  expect(adoptNotes(index, home)).toEqual([])
+  upsertTranscript(index, heard('sung'), { force: true })
+  expect(textIn(index)).toBe('typed one\ntyped two\n\nsung')
+})
+
+test('a takeover that was cut off at its end does not undo what the user changed since', () => {
+  const note = readFileSync(join(home, 'note-0a.meta.json'))
+  adoptNotes(index, home)
+  updateUserTranscript(index, RECORDING, [{ t: 0, text: 'typed one' }])
+  upsertTranscript(index, heard('sung'))
+  writeFileSync(join(home, 'note-0a.meta.json'), note)
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  upsertTranscript(index, heard('sung again'), { force: true })
+  expect(textIn(index)).toBe('typed one\n\nsung again')
+})
+
+test('what was heard before goes below them too', () => {
+  upsertTranscript(index, heard('sung'))
+  adoptNotes(index, home)
+  expect(textIn(index)).toBe('typed one\ntyped two\n\nsung')
+})
+
+test('words that the user wrote on the recording itself stay', () => {
+  updateUserTranscript(index, RECORDING, [{ t: 0, text: 'my own' }])
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  expect(textIn(index)).toBe('my own')
+  expect(getTypedWords(index, RECORDING)?.segments).toHaveLength(2)
+})
+
+test('wherever the process is killed, the words are in the library and the next run ends the takeover', async () => {
+  upsertTranscript(index, heard('sung'))
+  const left = await leftByKills(home, (watched) => adoptNotes(watched, home))
+  expect(left.length).toBeGreaterThan(5)
+  for (const folder of left) {
+    const next = indexIn(folder)
+    expect(noteIn(folder)).toBe(true)
+    expect(textIn(next)).toBe('sung')
+    expect(adoptNotes(next, folder)).toEqual([NOTE])
+    expect(textIn(next)).toBe('typed one\ntyped two\n\nsung')
+    next.close()
+  }
+})

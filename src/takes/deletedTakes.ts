@@ -1,0 +1,44 @@
+import type { WritableIndex } from '../database/access.ts'
+import { enqueueOutboxOps } from '../database/outbox.ts'
+import { getRecordingStates, setRecordingStates } from '../database/recordingState.ts'
+import { listTakes } from '../database/takes.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { stateSetOp } from '../shared/opBuilders.ts'
+import type { LifecycleState } from '../shared/syncOp.ts'
+import { takeFilesIn } from './folder.ts'
+
+/**
+ * A take's audio leaves its folder only by way of the Trash, so a take without it is deleted, here and on the phone. A
+ * folder that can't be read says nothing of its takes.
+ */
+export function markTrashedTakesDeleted(index: WritableIndex, takesFolder: string) {
+  const files = takeFilesIn(takesFolder)
+  if (!files) return []
+  const missing = [...listTakes(index).keys()].filter((id) => !files.has(id))
+  const states = getRecordingStates(index, missing)
+  const gone = missing.filter((id) => states.get(id) !== 'deleted')
+  if (!gone.length) return []
+  setRecordingStates(index, gone, 'deleted')
+  logger.info('take.marked_deleted', { takes: gone.length })
+  return gone
+}
+
+/** Tells the phone once more of takes deleted here that it still has, until it says they are gone. */
+export function republishTakeDeletions(
+  index: WritableIndex,
+  containerState: (sourceId: string) => LifecycleState | null | undefined,
+) {
+  const takes = [...listTakes(index).keys()]
+  const states = getRecordingStates(index, takes)
+  const stale = takes.filter((id) => states.get(id) === 'deleted' && containerState(id) === 'active')
+  if (!stale.length) return []
+  withTransaction(index, () =>
+    enqueueOutboxOps(
+      index,
+      stale.map((id) => stateSetOp(id, 'deleted')),
+    ),
+  )
+  logger.info('take.deletion_republished', { takes: stale.length })
+  return stale
+}
