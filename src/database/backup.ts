@@ -23,8 +23,12 @@ function flush(path: string) {
 /** A process that was killed while copying leaves a half copy, as large as the library. */
 function removeUnfinishedCopies(backup: string) {
   const folder = dirname(backup)
-  for (const name of readdirSync(folder))
-    if (name.startsWith(`${basename(backup)}.`)) rmSync(join(folder, name), { force: true })
+  const ours = basename(backup)
+  for (const name of readdirSync(folder)) {
+    // Anything else beside it, such as a copy that the user set aside, isn't ours.
+    if (name.startsWith(ours) && /^\.\d+\.tmp(-journal)?$/.test(name.slice(ours.length)))
+      rmSync(join(folder, name), { force: true })
+  }
 }
 
 /**

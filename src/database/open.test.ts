@@ -54,13 +54,15 @@ test('the copy made before an upgrade has the rows that are still in the write-a
   const rows = rowsOf(old)
   writeFileSync(backup, 'an older copy')
   writeFileSync(`${backup}.1.tmp`, 'left by a process that was killed')
+  writeFileSync(`${backup}.1.tmp-journal`, 'with its journal')
+  writeFileSync(`${backup}.old`, 'set aside by the user')
 
   openWorkbenchIndex(path).close()
   old.close()
   expect(versionOf(path)).toBe(34)
   expect(versionOf(backup)).toBe(20)
   expect(lookInto(backup, rowsOf)).toEqual(rows)
-  expect(filesBeside()).toEqual(['index.sqlite', 'index.sqlite.bak'])
+  expect(filesBeside()).toEqual(['index.sqlite', 'index.sqlite.bak', 'index.sqlite.bak.old'])
 })
 
 test('an upgrade goes on without a copy when none can be made', () => {
