@@ -1,4 +1,4 @@
-import type { ReadableIndex } from './access.ts'
+import type { ReadableIndex, WritableIndex } from './access.ts'
 
 const IDS_PER_STATEMENT = 400
 
@@ -39,7 +39,7 @@ export function recordsByIds<Row extends { sourceId: string }, Rec>(
 }
 
 /** Runs an update or delete whose `IN ($ids)` names any number of ids, and answers how many rows it changed. */
-export function changeByIds(index: ReadableIndex, sql: string, ids: Iterable<Id>) {
+export function changeByIds(index: WritableIndex, sql: string, ids: Iterable<Id>) {
   let changes = 0
   for (const { statement, chunk } of statementsFor(index, sql, ids))
     changes += statement.run(...chunk).changes

@@ -33,7 +33,7 @@ const bringsWords = ({ status, text }: MachineTranscript) => status === 'ready' 
  * The lines that what was heard goes below: the typed ones as the user has them by now. Null when the user has worked
  * on the whole since it was put together; then nothing may touch it.
  */
-function typedLinesNow(typed: TypedWords, stored: TranscriptRow | null): TranscriptSegment[] | null {
+function typedLinesNow(typed: TypedWords, stored: TranscriptRow | null): readonly TranscriptSegment[] | null {
   if (!stored || !hasUserWords(stored) || stored.transcribeBackend === RELEASED_TRANSCRIPT_BACKEND)
     return typed.segments
   if (typed.combinedText === null) return stored.segments

@@ -26,10 +26,10 @@ export interface TimedWord {
 export interface TranscriptRow {
   sourceId: string
   text: string
-  segments: TranscriptSegment[]
+  segments: readonly TranscriptSegment[]
   /** The machine's words before the user's edits; empty for words the user wrote from nothing. */
   originalText: string | null
-  originalSegments: TranscriptSegment[] | null
+  originalSegments: readonly TranscriptSegment[] | null
   sampleStartSeconds: number
   sampleSeconds: number
   /** Only a window of the recording was transcribed. */
