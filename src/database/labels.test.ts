@@ -1,7 +1,6 @@
-import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { openTestIndex } from '../../test/testIndex.ts'
 import { getAnalysis, type NewAnalysis, updateAnalysisSuggestedCategory, upsertAnalysis } from './analyses.ts'
 import {
   DEFAULT_RECORDING_LABELS,
@@ -9,19 +8,12 @@ import {
   type RecordingLabelsPatch,
   setRecordingLabels,
 } from './labels.ts'
-import { openWorkbenchIndex } from './open.ts'
 import { countOutboxOps, listOutboxOps } from './outbox.ts'
 
-let folder: string
 let index: Database
 
 beforeEach(() => {
-  folder = makeTempFolder('labels-')
-  index = openWorkbenchIndex(join(folder, 'index.sqlite'))
-})
-afterEach(() => {
-  index.close()
-  removeFolder(folder)
+  index = openTestIndex()
 })
 
 const labels = () => getRecordingLabelsByIds(index, ['a']).get('a')

@@ -1,8 +1,6 @@
-import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { openTestIndex } from '../../test/testIndex.ts'
 import { noteSetOp, stateResurrectOp, stateSetOp } from '../shared/opBuilders.ts'
-import { openWorkbenchIndex } from './open.ts'
 import {
   countOutboxOps,
   deleteOutboxOps,
@@ -21,16 +19,10 @@ import {
 } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 
-let folder: string
-let index: ReturnType<typeof openWorkbenchIndex>
+let index: ReturnType<typeof openTestIndex>
 
 beforeEach(() => {
-  folder = makeTempFolder('outbox-')
-  index = openWorkbenchIndex(join(folder, 'index.sqlite'))
-})
-afterEach(() => {
-  index.close()
-  removeFolder(folder)
+  index = openTestIndex()
 })
 
 const queue = (count: number) =>

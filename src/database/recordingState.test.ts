@@ -1,9 +1,7 @@
-import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
-import { afterEach, beforeEach, expect, test } from 'vitest'
-import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { openTestIndex } from '../../test/testIndex.ts'
 import type { LifecycleState } from '../shared/syncOp.ts'
-import { openWorkbenchIndex } from './open.ts'
 import { deleteOutboxOps, listOutboxOps, withoutOutboxEmission } from './outbox.ts'
 import {
   clearRecordingState,
@@ -14,16 +12,10 @@ import {
   setRecordingStates,
 } from './recordingState.ts'
 
-let folder: string
 let index: Database
 
 beforeEach(() => {
-  folder = makeTempFolder('recording-state-')
-  index = openWorkbenchIndex(join(folder, 'index.sqlite'))
-})
-afterEach(() => {
-  index.close()
-  removeFolder(folder)
+  index = openTestIndex()
 })
 
 const queued = () =>

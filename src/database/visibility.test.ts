@@ -1,12 +1,10 @@
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { openTestIndex } from '../../test/testIndex.ts'
 import {
   clearDeletedNamesBySourceIds,
   getDeletedNamesBySourceIds,
   upsertDeletedNames,
 } from './deletedNames.ts'
-import { openWorkbenchIndex } from './open.ts'
 import type { RecordingState } from './recordingState.ts'
 import { filterRecordingsByDeletedNames, nameTombstoneFor, recordingNameKey } from './visibility.ts'
 
@@ -79,17 +77,15 @@ test.each<Case>([
   },
 )
 
-test('a later deletion replaces the names of an earlier one', () =>
-  withTempFolder('deleted-names-', (folder) => {
-    const index = openWorkbenchIndex(join(folder, 'index.sqlite'))
-    upsertDeletedNames(index, [
-      { sourceId: 'a', nameKey: 'one', rawNameKey: 'raw' },
-      { sourceId: 'b', nameKey: 'b' },
-    ])
-    upsertDeletedNames(index, [{ sourceId: 'a', nameKey: 'two' }])
-    clearDeletedNamesBySourceIds(index, ['b', 'never there'])
-    expect([...getDeletedNamesBySourceIds(index, ['a', 'b'])]).toEqual([
-      ['a', { nameKey: 'two', rawNameKey: null }],
-    ])
-    index.close()
-  }))
+test('a later deletion replaces the names of an earlier one', () => {
+  const index = openTestIndex()
+  upsertDeletedNames(index, [
+    { sourceId: 'a', nameKey: 'one', rawNameKey: 'raw' },
+    { sourceId: 'b', nameKey: 'b' },
+  ])
+  upsertDeletedNames(index, [{ sourceId: 'a', nameKey: 'two' }])
+  clearDeletedNamesBySourceIds(index, ['b', 'never there'])
+  expect([...getDeletedNamesBySourceIds(index, ['a', 'b'])]).toEqual([
+    ['a', { nameKey: 'two', rawNameKey: null }],
+  ])
+})
