@@ -1,0 +1,38 @@
+import { textLines } from './textLines.ts'
+
+/** Sung before a line as often as not, so they don't make it another line. */
+export const LEADING_LOOP_FILLER: ReadonlySet<string> = new Set(
+  'and but or so then well now just oh ooh yeah yea hey la na mm mmm hmm uh um ah ha'.split(' '),
+)
+
+function wordsOf(line: string) {
+  const words = line
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s']/gu, ' ')
+    // Only an apostrophe within a word belongs to it.
+    .replace(/'(?![\p{L}\p{N}])/gu, '')
+    .replace(/(?<![\p{L}\p{N}])'/gu, '')
+    .split(/\s+/)
+    .filter(Boolean)
+  const first = words.findIndex((word) => !LEADING_LOOP_FILLER.has(word))
+  return words.slice(first < 0 ? -1 : first)
+}
+
+/** One is the other with a few words more, at most as many again. */
+function areVariants(one: string[], other: string[]) {
+  const [shorter, longer] = one.length <= other.length ? [one, other] : [other, one]
+  return shorter.length * 2 >= longer.length && ` ${longer.join(' ')} `.includes(` ${shorter.join(' ')} `)
+}
+
+/** How many different things a text says, when a line and its variants, and theirs, are one. */
+export function contentFamilyCount(text: string) {
+  const lines = textLines(text).map(wordsOf)
+  const distinct = new Map(lines.map((words) => [words.join(' '), words]))
+  distinct.delete('')
+  let families: string[][][] = []
+  for (const line of distinct.values()) {
+    const related = families.filter((family) => family.some((member) => areVariants(member, line)))
+    families = [...families.filter((family) => !related.includes(family)), [line, ...related.flat()]]
+  }
+  return families.length
+}
