@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, describe, expect, test } from 'vitest'
@@ -67,6 +67,17 @@ test('a broken file is put aside before it is replaced', () => {
   writeSettings({ autoPlayOnClick: true })
   expect(onDisk()).toEqual({ autoPlayOnClick: true })
   expect(readFileSync(`${WORKBENCH_SETTINGS_PATH}.unreadable`, 'utf8')).toBe(broken)
+})
+
+test('a file that cannot be read just now is not written over', () => {
+  writeSettings({ usageAnalyticsEnabled: false })
+  rmSync(WORKBENCH_SETTINGS_PATH)
+  symlinkSync(WORKBENCH_SETTINGS_PATH, WORKBENCH_SETTINGS_PATH)
+  expect(readSettings()).toEqual({})
+  expect(() => writeSettings({ autoPlayOnClick: true })).toThrow('ELOOP')
+  rmSync(WORKBENCH_SETTINGS_PATH)
+  writeFileSync(WORKBENCH_SETTINGS_PATH, '{"usageAnalyticsEnabled": false}')
+  expect(readSettings()).toEqual({ usageAnalyticsEnabled: false })
 })
 
 test('what is read is safe from its readers', () => {

@@ -179,15 +179,14 @@ export function readSettings(): Readonly<StoredSettings> {
  */
 export function writeSettings(patch: SettingsPatch): Readonly<StoredSettings> {
   const { settings: current, broken } = read()
-  const triageLabels = isRecord(patch.triageLabels)
-    ? { ...current.triageLabels, ...patch.triageLabels }
-    : 'triageLabels' in patch
-      ? patch.triageLabels
-      : current.triageLabels
-  const next = frozen(parseSettings({ ...current, ...patch, triageLabels }))
+  const names = isRecord(patch.triageLabels) && {
+    triageLabels: { ...current.triageLabels, ...patch.triageLabels },
+  }
+  const next = frozen(parseSettings({ ...current, ...patch, ...names }))
   if (broken) copyFileSync(WORKBENCH_SETTINGS_PATH, `${WORKBENCH_SETTINGS_PATH}.unreadable`)
   replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
-  cache = { settings: next, stamp: fileStamp(WORKBENCH_SETTINGS_PATH) }
+  // Not kept as the cache: the file's stamp may already be that of another process's write.
+  cache = undefined
   return next
 }
 
