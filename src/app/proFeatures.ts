@@ -23,8 +23,9 @@ export interface ProFeatures {
 
 let registered: ProFeatures | null = null
 
+/** The first record stays for the life of the process. */
 export function registerProFeatures(features: ProFeatures) {
-  registered = features
+  registered ??= features
 }
 
 export const proFeatures = () => registered

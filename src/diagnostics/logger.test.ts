@@ -71,6 +71,12 @@ test('without a folder to write in, logging goes on', () =>
     expect(existsSync(join(folder, 'app.log'))).toBe(false)
   }))
 
+test('a closed standard stream does not end the app', () => {
+  for (const stream of [process.stdout, process.stderr]) {
+    expect(() => stream.emit('error', new Error('write EPIPE'))).not.toThrow()
+  }
+})
+
 test('device ids are shortened', () => {
   expect(['123456', '1234567'].map(redactUdid)).toEqual(['******', '123456…'])
 })
