@@ -2,9 +2,8 @@ import { existsSync, statSync } from 'node:fs'
 import { parse } from 'node:path'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
+import { AAC_ENCODE } from './encodeAac.ts'
 import { AAC_CODEC, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
-
-const AAC_BITRATE = '192k'
 
 /** What an .m4a needs: the first sound track, byte for byte. */
 const COPY_AUDIO = ['-map', '0:a:0', '-c', 'copy']
@@ -44,7 +43,7 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
   const streamCopied = canStreamCopy(audioPath)
   // Seeking before the input skips the lead-in unread, and starts the clock anew: -to then means a length.
   const range = ['-ss', start.toFixed(3), '-i', audioPath, '-to', (endSeconds - start).toFixed(3), '-vn']
-  const codec = streamCopied ? COPY_AUDIO : ['-c:a', 'aac', '-b:a', AAC_BITRATE]
+  const codec = streamCopied ? COPY_AUDIO : AAC_ENCODE
   await writeAudio([...range, ...codec], outputPath, 'cut')
   return { path: outputPath, streamCopied }
 }

@@ -1,3 +1,6 @@
+/** An input with more is mixed down to stereo before it's recorded. */
+export const MAX_TAKE_CHANNELS = 2
+
 /** Live takes of one family. The track they were recorded of counts as one: it is Take 1. */
 export const MAX_FAMILY_TAKES = 7
 

@@ -21,6 +21,8 @@ const DEFAULT_LIMIT = 20
 
 export const syncedStoreDbPath = (folder: string) => join(folder, 'CloudRecordings.db')
 
+export const isStoreAudioFile = (name: string) => /\.(?:m4a|qta)$/i.test(name)
+
 /** Also true on a Mac that doesn't let the app read the store. */
 export const syncedStoreExists = (folder = SYNCED_STORE_RECORDINGS_DIR) =>
   existsSync(syncedStoreDbPath(folder))
@@ -84,7 +86,7 @@ export class SyncedStoreSource implements VoiceMemoSource {
     })
     let files: number
     try {
-      files = readdirSync(folder).filter((name) => /\.(?:m4a|qta)$/i.test(name)).length
+      files = readdirSync(folder).filter(isStoreAudioFile).length
     } catch (error) {
       const reason = errorText(error)
       notes.push(`Cannot read synced store directory (grant Full Disk Access in System Settings): ${reason}`)
