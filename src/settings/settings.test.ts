@@ -69,11 +69,11 @@ test('a broken file is put aside before it is replaced', () => {
   expect(readFileSync(`${WORKBENCH_SETTINGS_PATH}.unreadable`, 'utf8')).toBe(broken)
 })
 
-test('a file that cannot be read just now is not written over', () => {
+test('a file that cannot be read just now is not written over, and what the user turned off stays off', () => {
   writeSettings({ usageAnalyticsEnabled: false })
   rmSync(WORKBENCH_SETTINGS_PATH)
   symlinkSync(WORKBENCH_SETTINGS_PATH, WORKBENCH_SETTINGS_PATH)
-  expect(readSettings()).toEqual({})
+  expect(readSettings()).toEqual({ usageAnalyticsEnabled: false })
   expect(() => writeSettings({ autoPlayOnClick: true })).toThrow('ELOOP')
   rmSync(WORKBENCH_SETTINGS_PATH)
   writeFileSync(WORKBENCH_SETTINGS_PATH, '{"usageAnalyticsEnabled": false}')

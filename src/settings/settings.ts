@@ -140,7 +140,8 @@ function frozen<T extends object>(value: T): T {
 
 interface Reading {
   settings: Readonly<StoredSettings>
-  stamp: string | null
+  /** Null while there is no file; undefined where it isn't known. */
+  stamp: string | null | undefined
   /** The file is there but no JSON; the next write keeps a copy of it. */
   broken?: true
 }
@@ -168,8 +169,8 @@ export function readSettings(): Readonly<StoredSettings> {
   try {
     return read().settings
   } catch {
-    // The next read may go well, so this one is not remembered.
-    return {}
+    // A passing read error must not turn on what the user turned off.
+    return cache?.settings ?? {}
   }
 }
 
@@ -185,8 +186,8 @@ export function writeSettings(patch: SettingsPatch): Readonly<StoredSettings> {
   const next = frozen(parseSettings({ ...current, ...patch, ...names }))
   if (broken) copyFileSync(WORKBENCH_SETTINGS_PATH, `${WORKBENCH_SETTINGS_PATH}.unreadable`)
   replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
-  // Not kept as the cache: the file's stamp may already be that of another process's write.
-  cache = undefined
+  // Without the file's stamp, which may already be that of another process's write: the next read looks again.
+  cache = { settings: next, stamp: undefined }
   return next
 }
 
