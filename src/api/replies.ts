@@ -6,12 +6,18 @@ export interface ApiErrorBody {
   code?: string
 }
 
+/** The length is told, so that HEAD gets the same headers as GET. */
+function send(response: ServerResponse, status: number, text: string, headers: Record<string, string>) {
+  const body = Buffer.from(text)
+  response.writeHead(status, { ...headers, 'Content-Length': body.length })
+  response.end(body)
+}
+
 export function sendJson(response: ServerResponse, status: number, body: unknown) {
-  response.writeHead(status, {
+  send(response, status, JSON.stringify(body), {
     'Content-Type': 'application/json; charset=utf-8',
     'Cache-Control': 'no-store',
   })
-  response.end(JSON.stringify(body))
 }
 
 export function sendError(response: ServerResponse, status: number, error: string, code?: string) {
@@ -20,6 +26,5 @@ export function sendError(response: ServerResponse, status: number, error: strin
 }
 
 export function sendText(response: ServerResponse, status: number, text: string) {
-  response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8' })
-  response.end(text)
+  send(response, status, text, { 'Content-Type': 'text/plain; charset=utf-8' })
 }

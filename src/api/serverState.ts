@@ -1,5 +1,5 @@
 import type { Database } from 'better-sqlite3'
-import type { StartupVerdict } from '../profile/startupVerdict.ts'
+import type { StartupVerdict } from '../shared/startup.ts'
 import type { TakeRecorder } from '../takes/recorder.ts'
 import type { CompositeSource } from '../voice-memos/compositeSource.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'

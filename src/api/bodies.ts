@@ -1,0 +1,36 @@
+import type { IncomingMessage } from 'node:http'
+import { finished } from 'node:stream'
+
+export const SHARE_BODY_MAX_BYTES = 200 * 2 ** 20
+
+/** Routes answer it with 413. */
+export class BodyTooLargeError extends Error {
+  constructor(maxBytes: number) {
+    super(`Share body exceeds ${maxBytes} bytes`)
+    this.name = 'BodyTooLargeError'
+  }
+}
+
+/** Rejects as soon as there are more bytes than allowed. What still arrives then is dropped, so that the answer can go out. */
+export function readBinaryBody(request: IncomingMessage, maxBytes = SHARE_BODY_MAX_BYTES) {
+  return new Promise<Buffer>((resolve, reject) => {
+    let chunks: Buffer[] = []
+    let size = 0
+    request.on('data', (chunk: Buffer) => {
+      size += chunk.length
+      if (size <= maxBytes) {
+        chunks.push(chunk)
+        return
+      }
+      chunks = []
+      reject(new BodyTooLargeError(maxBytes))
+    })
+    finished(request, (error) => (error ? reject(error) : resolve(Buffer.concat(chunks))))
+  })
+}
+
+/** An empty body reads as an empty object. */
+export async function readJsonBody(request: IncomingMessage): Promise<unknown> {
+  const text = (await readBinaryBody(request, Number.POSITIVE_INFINITY)).toString('utf8').trim()
+  return text ? JSON.parse(text) : {}
+}

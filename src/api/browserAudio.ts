@@ -1,0 +1,76 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { join, parse, resolve } from 'node:path'
+import { AAC_ENCODE } from '../audio/encodeAac.ts'
+import { isBrowserPlayableMp4 } from '../audio/mp4Codec.ts'
+import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { runChild } from '../runtime/runChild.ts'
+
+/** What macOS's own converter doesn't read. */
+const FFMPEG_EXTENSIONS = ['.amr', '.ogg', '.opus', '.flac']
+
+const MP4_TYPE = 'audio/mp4'
+
+/** The type of a file that the web view plays as it is; null for one that it can't play. */
+function playableType(path: string, extension: string) {
+  if (extension === '.aac') return MP4_TYPE
+  if (extension === '.mp3') return 'audio/mpeg'
+  if (extension === '.wav') return 'audio/wav'
+  return ['.m4a', '.mp4'].includes(extension) && isBrowserPlayableMp4(path) ? MP4_TYPE : null
+}
+
+/** The recording's file where the web view plays it, else a copy that it does play, made once. */
+export async function ensureBrowserAudio(audioPath: string) {
+  const extension = parse(audioPath).ext.toLowerCase()
+  const contentType = playableType(audioPath, extension)
+  if (contentType) return { path: audioPath, contentType }
+
+  const copy = copyPathFor(audioPath)
+  if (!(await isFresh(copy, audioPath))) await convertOnce(audioPath, copy, extension)
+  return { path: copy, contentType: MP4_TYPE }
+}
+
+/** Files of one name in different folders are different sounds. */
+function copyPathFor(audioPath: string) {
+  const source = resolve(audioPath)
+  const key = createHash('sha256').update(source).digest('hex').slice(0, 16)
+  return join(WORKBENCH_CACHE_DIR, `${parse(source).name}.${key}.browser.m4a`)
+}
+
+async function isFresh(copy: string, audioPath: string) {
+  try {
+    const [made, source] = await Promise.all([stat(copy), stat(audioPath)])
+    return made.size > 0 && made.mtimeMs >= source.mtimeMs
+  } catch {
+    return false
+  }
+}
+
+const conversions = new Map<string, Promise<void>>()
+
+/** A player asks for a file several times at once; all wait for the same copy. */
+function convertOnce(audioPath: string, copy: string, extension: string) {
+  const running = conversions.get(copy)
+  if (running) return running
+  const conversion = convert(audioPath, copy, extension).finally(() => conversions.delete(copy))
+  conversions.set(copy, conversion)
+  return conversion
+}
+
+/** The copy appears whole or not at all. */
+async function convert(audioPath: string, copy: string, extension: string) {
+  await mkdir(WORKBENCH_CACHE_DIR, { recursive: true })
+  const unfinished = join(WORKBENCH_CACHE_DIR, `${randomUUID()}.m4a`)
+  const [name, command, args] = FFMPEG_EXTENSIONS.includes(extension)
+    ? (['ffmpeg remux', ffmpegBin(), ['-y', '-i', audioPath, '-vn', ...AAC_ENCODE, unfinished]] as const)
+    : (['afconvert', 'afconvert', ['-f', 'm4af', '-d', 'aac', audioPath, unfinished]] as const)
+  try {
+    const { code } = await runChild(command, args)
+    const made = await stat(unfinished).catch(() => null)
+    if (code !== 0 || !made) throw new Error(`${name} failed with code ${code}`)
+    await rename(unfinished, copy)
+  } finally {
+    await rm(unfinished, { force: true })
+  }
+}

@@ -1,0 +1,87 @@
+import type { ReadableIndex } from '../database/access.ts'
+import { getAnalysesByIds } from '../database/analyses.ts'
+import { getRecordingLabelsByIds } from '../database/labels.ts'
+import { listModifiedAt } from '../database/progress.ts'
+import type { RecordingState } from '../database/recordingState.ts'
+import { listSnippets, type SnippetRow } from '../database/snippets.ts'
+import { listTakes } from '../database/takes.ts'
+import { getTranscriptsByIds } from '../database/transcripts.ts'
+import type { ApiRecording } from '../shared/apiRecording.ts'
+import type { TitleSuggestionRow } from '../shared/titles.ts'
+import { liveTakeCounts } from '../takes/families.ts'
+import {
+  snippetOriginFrom,
+  snippetRangesFrom,
+  takeOriginFrom,
+  toApiRecording,
+} from '../voice-memos/apiRecording.ts'
+import { shownTitleFor } from '../voice-memos/shownTitle.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+
+/**
+ * The records as the window gets them, with a number of queries that doesn't grow with theirs. `listed` holds the
+ * originals that clips and takes can link back to; `states` and `titles` are those of the records and the originals.
+ */
+export function describeRecordings(
+  index: ReadableIndex,
+  records: readonly VoiceMemoRecord[],
+  {
+    listed,
+    states,
+    titles,
+  }: {
+    listed: ReadonlyMap<string, VoiceMemoRecord>
+    states: ReadonlyMap<string, RecordingState>
+    titles: ReadonlyMap<string, TitleSuggestionRow>
+  },
+): ApiRecording[] {
+  const ids = records.map(({ sourceId }) => sourceId)
+  const analyses = getAnalysesByIds(index, ids)
+  const transcripts = getTranscriptsByIds(index, ids)
+  const labels = getRecordingLabelsByIds(index, ids)
+  const modifiedAt = listModifiedAt(index)
+  const snippets = listSnippets(index)
+  const snippetsOf = snippetsByParent(snippets.values())
+  const takes = listTakes(index)
+  const liveTakes = liveTakeCounts(index)
+
+  const takeOf = (sourceId: string) => {
+    const take = takes.get(sourceId)
+    if (!take) return null
+    const original = listed.get(take.familySourceId)
+    const title = original && shownTitleFor(original, titles.get(original.sourceId))
+    return takeOriginFrom(
+      take,
+      title === undefined ? null : { title },
+      titles.get(sourceId)?.suggestedTitle ?? null,
+    )
+  }
+
+  return records.map((record) => {
+    const { sourceId } = record
+    const snippet = snippets.get(sourceId)
+    return toApiRecording(record, {
+      analysis: analyses.get(sourceId),
+      title: titles.get(sourceId),
+      transcript: transcripts.get(sourceId),
+      labels: labels.get(sourceId),
+      deleted: states.get(sourceId) === 'trashed',
+      modifiedAt: modifiedAt.get(sourceId),
+      snippetOf: snippet && snippetOriginFrom(snippet, listed.get(snippet.parentSourceId)),
+      snippets: snippetRangesFrom(snippetsOf.get(sourceId) ?? []),
+      takeOf: takeOf(sourceId),
+      familyTakesUsed: liveTakes.get(takes.get(sourceId)?.familySourceId ?? sourceId),
+    })
+  })
+}
+
+/** Each recording's clips in the order they sound in it. */
+function snippetsByParent(snippets: Iterable<SnippetRow>) {
+  const byParent = new Map<string, SnippetRow[]>()
+  for (const snippet of [...snippets].sort((a, b) => a.startSeconds - b.startSeconds)) {
+    const others = byParent.get(snippet.parentSourceId)
+    if (others) others.push(snippet)
+    else byParent.set(snippet.parentSourceId, [snippet])
+  }
+  return byParent
+}

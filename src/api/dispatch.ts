@@ -1,0 +1,74 @@
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { type ProRouteContext, proFeatures } from '../app/proFeatures.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { readJsonBody } from './bodies.ts'
+import { isSameOriginRequest } from './guard.ts'
+import { sendJson, sendText } from './replies.ts'
+import { matchPath, type Route } from './route.ts'
+import type { ServerState } from './serverState.ts'
+import { tryServeStatic } from './staticFiles.ts'
+
+export const parseUrl = ({ url = '/', headers: { host = 'localhost' } }: IncomingMessage) =>
+  new URL(url, `http://${host}`)
+
+const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
+
+async function answerRequest(
+  server: ServerState,
+  routes: readonly Route[],
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
+  if (!isSameOriginRequest(request)) return sendText(response, 403, 'Forbidden')
+  const { method = 'GET' } = request
+  if (method === 'OPTIONS') {
+    response.writeHead(204)
+    response.end()
+    return
+  }
+  const url = parseUrl(request)
+  const { pathname } = url
+  const context: ProRouteContext = {
+    method,
+    pathname,
+    url,
+    request,
+    response,
+    readJsonBody,
+    sendJson,
+    findRecording: (_source, id) => server.findRecording(decodeURIComponent(id)),
+    source: server.source,
+  }
+  if (await proFeatures()?.handleApiRoute(context)) return
+
+  const isReading = method === 'GET' || method === 'HEAD'
+  if (!isReading && !WRITING_METHODS.includes(method)) return sendText(response, 405, 'Method Not Allowed')
+  for (const route of routes) {
+    if (route.method !== (isReading ? 'GET' : method)) continue
+    const params = matchPath(route.path, pathname)
+    if (params) return route.handle({ server, request, response, url, params })
+  }
+  if (isReading && !pathname.startsWith('/api') && tryServeStatic(request, response, pathname)) return
+  sendText(response, 404, 'Not Found')
+}
+
+/** Answers every request, whatever a route does with it. */
+export const requestHandler =
+  (server: ServerState, routes: readonly Route[]) =>
+  async (request: IncomingMessage, response: ServerResponse) => {
+    try {
+      await answerRequest(server, routes, request, response)
+    } catch (error) {
+      const { method, url } = request
+      const message = error instanceof Error ? error.message : 'Internal error'
+      logger.error('api.request_failed', {
+        method,
+        url,
+        message,
+        stack: error instanceof Error && error.stack,
+      })
+      // Half an answer must not pass for a whole one.
+      if (response.headersSent) response.destroy()
+      else sendText(response, 500, message)
+    }
+  }

@@ -1,0 +1,42 @@
+import { readBuildInfo, readPackageVersion } from '../../app/buildInfo.ts'
+import { resolveEdition } from '../../app/edition.ts'
+import type { StartupResponse } from '../../shared/startup.ts'
+import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
+import { sendJson } from '../replies.ts'
+import type { Route } from '../route.ts'
+
+export const systemRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/api/startup',
+    handle: ({ server, response }) => {
+      const body: StartupResponse = {
+        ...server.startup,
+        appVersion: readPackageVersion(),
+        firstUseComplete: server.firstUseComplete,
+        showTest: process.env.PELLUCRANE_SHOW_TEST === '1',
+        commit: readBuildInfo().commit,
+      }
+      sendJson(response, 200, body)
+    },
+  },
+  {
+    method: 'GET',
+    path: '/api/health',
+    handle: async ({ server, response }) => {
+      const syncedStore = syncedStoreExists()
+      const found = syncedStore ? await server.source.inspect() : null
+      sendJson(response, 200, {
+        ok: found?.ok ?? false,
+        syncedStore,
+        recordCount: found?.voiceMemoRecordCount ?? 0,
+        notes: found?.notes ?? [],
+      })
+    },
+  },
+  {
+    method: 'GET',
+    path: '/api/edition',
+    handle: ({ response }) => sendJson(response, 200, { edition: resolveEdition() }),
+  },
+]

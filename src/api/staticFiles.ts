@@ -1,0 +1,68 @@
+import { readFileSync, statSync } from 'node:fs'
+import type { IncomingMessage, ServerResponse } from 'node:http'
+import { basename, extname, join, normalize } from 'node:path'
+import { isInside } from '../filesystem/inside.ts'
+import { repoRoot } from '../filesystem/repoRoot.ts'
+import { sendText } from './replies.ts'
+
+const MIME_TYPES = new Map([
+  ['.html', 'text/html; charset=utf-8'],
+  ['.js', 'text/javascript; charset=utf-8'],
+  ['.css', 'text/css; charset=utf-8'],
+  ['.json', 'application/json; charset=utf-8'],
+  ['.svg', 'image/svg+xml'],
+  ['.png', 'image/png'],
+  ['.jpg', 'image/jpeg'],
+  ['.jpeg', 'image/jpeg'],
+  ['.ico', 'image/x-icon'],
+  ['.woff', 'font/woff'],
+  ['.woff2', 'font/woff2'],
+  ['.map', 'application/json; charset=utf-8'],
+])
+
+export const contentTypeFor = (path: string) =>
+  MIME_TYPES.get(extname(path).toLowerCase()) ?? 'application/octet-stream'
+
+/** Where the window's build puts the page. */
+export const WEB_DIST_DIR = join(repoRoot(import.meta.url), 'web', 'dist')
+
+function isFile(path: string) {
+  try {
+    return statSync(path).isFile()
+  } catch {
+    return false
+  }
+}
+
+function readOrNull(path: string) {
+  try {
+    return readFileSync(path)
+  } catch {
+    return null
+  }
+}
+
+/** Answers with a file of the page, or with the page itself where the path names one of its screens. */
+export function tryServeStatic(
+  request: IncomingMessage,
+  response: ServerResponse,
+  pathname: string,
+  folder = WEB_DIST_DIR,
+) {
+  const path = join(folder, normalize(`/${decodeURIComponent(pathname)}`))
+  if (path !== join(folder, '/') && !isInside(folder, path)) {
+    sendText(response, 403, 'Forbidden')
+    return true
+  }
+  const file = isFile(path) ? path : join(folder, 'index.html')
+  const content = readOrNull(file)
+  if (!content) return false
+  response.writeHead(200, {
+    'Content-Type': contentTypeFor(file),
+    'Content-Length': content.length,
+    // A new build names its other files anew, and is found through this one.
+    'Cache-Control': basename(file) === 'index.html' ? 'no-store' : 'private, max-age=3600',
+  })
+  response.end(request.method === 'HEAD' ? undefined : content)
+  return true
+}

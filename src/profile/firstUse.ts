@@ -1,0 +1,63 @@
+import { readPackageVersion } from '../app/buildInfo.ts'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { isModelDownloaded, LOCAL_TITLE_MODEL_SPEC } from '../runtime/models.ts'
+import { getEffectiveSettings, readSettings } from '../settings/settings.ts'
+import { syncedStoreExists } from '../voice-memos/syncedStore.ts'
+import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
+
+/** What setup asks for before it ends. */
+export interface FirstUseInputs {
+  nameOk: boolean
+  /** Voice Memos can be reached. */
+  fdaOk: boolean
+  whisperReady: boolean
+  titleReady: boolean
+}
+
+export function readFirstUseInputs(): FirstUseInputs {
+  const { transcribeBackend, whisperModel } = getEffectiveSettings()
+  return {
+    nameOk: Boolean(readSettings().profile?.firstName.trim()),
+    fdaOk: syncedStoreExists(),
+    whisperReady: transcribeBackend !== 'whisper_cpp' || isModelDownloaded(whisperModel),
+    titleReady: isModelDownloaded(LOCAL_TITLE_MODEL_SPEC.id),
+  }
+}
+
+export const firstUseSatisfied = ({ nameOk, fdaOk, whisperReady, titleReady }: FirstUseInputs) =>
+  nameOk && fdaOk && whisperReady && titleReady
+
+export const isFirstUseComplete = (stampPath = PROFILE_STAMP_PATH) =>
+  readProfileStamp(stampPath)?.firstUseComplete ?? false
+
+function markFirstUse(state: 'complete' | 'pending', stampPath: string) {
+  writeProfileStamp(
+    {
+      appVersion: readPackageVersion(),
+      schemaVersion: CURRENT_SCHEMA_VERSION,
+      firstUseComplete: state === 'complete',
+      firstUsePending: state === 'pending',
+    },
+    stampPath,
+  )
+  logger.info(`first_use.${state}`)
+}
+
+export const markFirstUseComplete = (stampPath = PROFILE_STAMP_PATH) => markFirstUse('complete', stampPath)
+
+/** After a Start over; the profile is then in setup however complete it looks. */
+export const markFirstUsePending = (stampPath = PROFILE_STAMP_PATH) => markFirstUse('pending', stampPath)
+
+/**
+ * Whether setup counts as finished. Who used the app before the stamp told of setup is past it, and must not be sent
+ * through the wizard.
+ */
+export function ensureFirstUseStamped(stampPath = PROFILE_STAMP_PATH, inputs = readFirstUseInputs()) {
+  const stamp = readProfileStamp(stampPath)
+  if (stamp?.firstUseComplete) return true
+  if (stamp?.firstUsePending || !firstUseSatisfied(inputs)) return false
+  logger.info('first_use.stamped_existing_profile')
+  markFirstUseComplete(stampPath)
+  return true
+}
