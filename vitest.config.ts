@@ -11,6 +11,12 @@ export default defineConfig({
           testTimeout: 20_000,
         },
       },
+      {
+        test: {
+          name: 'window',
+          include: ['web/src/**/*.test.ts'],
+        },
+      },
     ],
   },
 })

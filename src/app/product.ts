@@ -1,5 +1,5 @@
+import type { Edition } from '../shared/edition.ts'
 import { readBuildInfo } from './buildInfo.ts'
-import type { Edition } from './edition.ts'
 
 export const PRODUCT_IDS = ['music', 'pro'] as const
 export type ProductId = (typeof PRODUCT_IDS)[number]

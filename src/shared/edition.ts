@@ -1,0 +1,5 @@
+/** For songwriters, or for memos at work. */
+export const EDITIONS = ['music', 'work'] as const
+export type Edition = (typeof EDITIONS)[number]
+
+export const isEdition = (value: unknown): value is Edition => EDITIONS.some((edition) => edition === value)
