@@ -40,22 +40,16 @@ export interface TestServerOptions extends ApiServerOptions {
  * home held is gone then. `ask` is fetch with the server's address before the path.
  */
 export async function startTestServer({ recordings, ...options }: TestServerOptions = {}) {
-  const { server, port, startup } = await startApiServer(0, {
+  const { port, startup, close } = await startApiServer(0, {
     ...(recordings && { buildSource: () => madeUpSource(recordings) }),
     ...options,
   })
   const origin = `http://127.0.0.1:${port}`
-  const close = () =>
-    new Promise<void>((resolve) => {
-      server.close(() => resolve())
-      server.closeAllConnections()
-    })
   onTestFinished(async () => {
-    if (server.listening) await close()
+    await close()
     removeFolder(WORKBENCH_HOME)
   })
   return {
-    server,
     port,
     startup,
     origin,

@@ -48,27 +48,42 @@ async function answerRequest(
     const params = matchPath(route.path, pathname)
     if (params) return route.handle({ server, request, response, url, params })
   }
-  if (isReading && !pathname.startsWith('/api') && tryServeStatic(request, response, pathname)) return
+  if (isReading && !pathname.startsWith('/api') && tryServeStatic(response, pathname)) return
   sendText(response, 404, 'Not Found')
 }
 
+const STILL_SENDING_MS = 5000
+
+/**
+ * A client may go on sending a body that was refused, and reads the answer only after that. It gets some time to; what
+ * arrives is dropped.
+ */
+function closeIfStillSending(request: IncomingMessage) {
+  if (request.complete) return
+  const timer = setTimeout(() => {
+    if (!request.complete) request.destroy()
+  }, STILL_SENDING_MS)
+  timer.unref()
+}
+
 /** Answers every request, whatever a route does with it. */
-export const requestHandler =
-  (server: ServerState, routes: readonly Route[]) =>
-  async (request: IncomingMessage, response: ServerResponse) => {
+export function requestHandler(server: ServerState, routes: readonly Route[]) {
+  return async (request: IncomingMessage, response: ServerResponse) => {
+    response.once('finish', () => closeIfStillSending(request))
     try {
       await answerRequest(server, routes, request, response)
     } catch (error) {
-      const { method, url } = request
+      const path = request.url?.replace(/\?.*/s, '')
       const message = error instanceof Error ? error.message : 'Internal error'
       logger.error('api.request_failed', {
-        method,
-        url,
+        method: request.method,
+        path,
         message,
-        stack: error instanceof Error && error.stack,
+        ...(error instanceof Error && { stack: error.stack }),
       })
+      if (!response.headersSent) sendText(response, 500, message)
       // Half an answer must not pass for a whole one.
-      if (response.headersSent) response.destroy()
-      else sendText(response, 500, message)
+      else if (!response.writableEnded) response.destroy()
     }
   }
+}

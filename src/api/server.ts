@@ -1,4 +1,4 @@
-import { createServer, type Server } from 'node:http'
+import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { currentProduct } from '../app/product.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
@@ -15,6 +15,7 @@ import type { CompositeSource } from '../voice-memos/compositeSource.ts'
 import { requestHandler } from './dispatch.ts'
 import { findRecording } from './findRecording.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
+import { joinTakeFamilies } from './joinTakeFamilies.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
 import type { ServerState } from './serverState.ts'
@@ -27,40 +28,41 @@ export interface ApiServerOptions extends ApiHostHooks {
 }
 
 export interface RunningApiServer {
-  server: Server
   port: number
   startup: StartupVerdict
+  /** Leaves a take that is being recorded to the next start, which saves it. */
+  close: () => Promise<void>
 }
 
 const defaultPort = () => Number(process.env.WORKBENCH_API_PORT || currentProduct().apiPort)
 
-function openIndex(startup: StartupVerdict) {
-  if (startup.kind === 'newer-profile') {
-    throw new Error('This library was made by a newer version of the app, so this one leaves it as it is.')
-  }
-  return openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
-}
-
-function newServerState(options: ApiServerOptions): ServerState {
+function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptions, 'routes'>) {
   const startup = checkStartup()
-  const firstUseComplete = startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete()
-  const { takesDir } = options
-  const buildSource =
-    options.buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir }).source)
-  let source = buildSource()
+  const listed =
+    buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir }).source)
+  let source = listed()
   const state: ServerState = {
     startup,
-    firstUseComplete,
+    // Only a library that this build may use gets its stamp.
+    firstUseComplete: startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete(),
     get source() {
       return source
     },
-    refreshSource() {
-      source = buildSource()
+    refreshSource: () => {
+      source = listed()
     },
     takes: new TakeRecorder(takesDir ?? WORKBENCH_TAKES_DIR, encodeToAacM4a),
-    hooks: options,
+    hooks,
+    openIndex: () => {
+      if (state.startup.kind === 'newer-profile') {
+        throw new Error(
+          'This library was made by a newer Pellucrane, so this one changes nothing in it. Get the latest version to open it.',
+        )
+      }
+      return openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+    },
     withIndex: (work) => {
-      const index = openIndex(state.startup)
+      const index = state.openIndex()
       try {
         return work(index)
       } finally {
@@ -72,17 +74,30 @@ function newServerState(options: ApiServerOptions): ServerState {
   return state
 }
 
+/** Saves what was being recorded when the app last stopped. */
+async function recoverTakes(state: ServerState) {
+  // The version that left them there finishes them.
+  if (state.startup.kind === 'newer-profile') return
+  try {
+    await state.takes.recover()
+    await joinTakeFamilies(state)
+    state.refreshSource()
+  } catch (error) {
+    logger.warn('take.recover_failed', { message: errorMessage(error) })
+  }
+}
+
 /**
  * Serves the window and all it asks for, to this machine alone. Rejects when the port can't be had; another call may
  * then try another one.
  */
 export async function startApiServer(
   port = defaultPort(),
-  options: ApiServerOptions = {},
+  { routes = ROUTES, ...options }: ApiServerOptions = {},
 ): Promise<RunningApiServer> {
   const state = newServerState(options)
   // Without a Host header Node would answer by itself, before the guard.
-  const server = createServer({ requireHostHeader: false }, requestHandler(state, options.routes ?? ROUTES))
+  const server = createServer({ requireHostHeader: false }, requestHandler(state, routes))
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', () => {
@@ -92,10 +107,16 @@ export async function startApiServer(
   })
   const bound = (server.address() as AddressInfo).port
   console.log(`PelluCrane API listening on http://127.0.0.1:${bound}`)
-  server.once('close', () => state.takes.closeAll())
-  state.takes.recover().then(
-    () => state.refreshSource(),
-    (error) => logger.warn('take.recover_failed', { message: errorMessage(error) }),
-  )
-  return { server, port: bound, startup: state.startup }
+  recoverTakes(state)
+  return {
+    port: bound,
+    startup: state.startup,
+    close: () =>
+      new Promise((resolve) => {
+        state.takes.closeAll()
+        server.close(() => resolve())
+        // A player that was paused holds its connection for as long as the window is open.
+        server.closeAllConnections()
+      }),
+  }
 }

@@ -19,6 +19,8 @@ export interface ServerState {
    * the window then says that nothing was changed. The work can't wait for anything: gather what it needs before.
    */
   withIndex: <T>(work: (index: Database) => T) => T
+  /** The same for work that has to wait in between; the caller closes the index in a finally step. */
+  openIndex: () => Database
   /** The recording of this id, else the first whose id begins with it; archived and deleted ones too. */
   findRecording: (id: string) => Promise<VoiceMemoRecord | null>
 }

@@ -1,9 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
-import type { IncomingMessage, ServerResponse } from 'node:http'
+import type { ServerResponse } from 'node:http'
 import { basename, extname, join, normalize } from 'node:path'
-import { isInside } from '../filesystem/inside.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
-import { sendText } from './replies.ts'
 
 const MIME_TYPES = new Map([
   ['.html', 'text/html; charset=utf-8'],
@@ -43,17 +41,9 @@ function readOrNull(path: string) {
 }
 
 /** Answers with a file of the page, or with the page itself where the path names one of its screens. */
-export function tryServeStatic(
-  request: IncomingMessage,
-  response: ServerResponse,
-  pathname: string,
-  folder = WEB_DIST_DIR,
-) {
+export function tryServeStatic(response: ServerResponse, pathname: string, folder = WEB_DIST_DIR) {
+  // From the root there is no way up, so no `..` leads out of the folder.
   const path = join(folder, normalize(`/${decodeURIComponent(pathname)}`))
-  if (path !== join(folder, '/') && !isInside(folder, path)) {
-    sendText(response, 403, 'Forbidden')
-    return true
-  }
   const file = isFile(path) ? path : join(folder, 'index.html')
   const content = readOrNull(file)
   if (!content) return false
@@ -63,6 +53,6 @@ export function tryServeStatic(
     // A new build names its other files anew, and is found through this one.
     'Cache-Control': basename(file) === 'index.html' ? 'no-store' : 'private, max-age=3600',
   })
-  response.end(request.method === 'HEAD' ? undefined : content)
+  response.end(content)
   return true
 }
