@@ -47,14 +47,9 @@ export function describeRecordings(
 
   const takeOf = (sourceId: string) => {
     const take = takes.get(sourceId)
-    if (!take) return null
-    const original = listed.get(take.familySourceId)
-    const title = original && shownTitleFor(original, titles.get(original.sourceId))
-    return takeOriginFrom(
-      take,
-      title === undefined ? null : { title },
-      titles.get(sourceId)?.suggestedTitle ?? null,
-    )
+    const original = take && listed.get(take.familySourceId)
+    const shown = original && { title: shownTitleFor(original, titles.get(original.sourceId)) }
+    return take && takeOriginFrom(take, shown, titles.get(sourceId)?.suggestedTitle ?? null)
   }
 
   return records.map((record) => {

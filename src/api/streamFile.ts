@@ -40,10 +40,13 @@ export async function streamFile(
     }
     const bytes = file.createReadStream({ start: first, end: last, autoClose: false })
     // Players leave in the middle of every seek, and by now there is nobody to tell of a disk that fails.
-    await pipeline(bytes, response, { end: false }).catch(() => response.destroy())
-    // A file that has become shorter: what comes next on this connection would be taken for its missing end.
-    if (bytes.bytesRead < length) response.destroy()
-    else response.end()
+    const isWhole = await pipeline(bytes, response, { end: false }).then(
+      () => bytes.bytesRead === length,
+      () => false,
+    )
+    // After a file that has become shorter, the next answer would be taken for the missing end of this one.
+    if (isWhole) response.end()
+    else response.destroy()
   } finally {
     await file.close()
   }

@@ -1,12 +1,10 @@
-import { logger } from '../../diagnostics/logger.ts'
+import type { ReadableIndex } from '../../database/access.ts'
 import { getRecordingState, getRecordingStates } from '../../database/recordingState.ts'
 import { getSnippet } from '../../database/snippets.ts'
 import { getTake } from '../../database/takes.ts'
 import { getTitleSuggestionsByIds } from '../../database/titles.ts'
-import { errorMessage } from '../../shared/errorMessage.ts'
 import { buildCompositeSource } from '../../voice-memos/buildSource.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
-import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { ensureBrowserAudio } from '../browserAudio.ts'
 import { describeRecordings } from '../describeRecordings.ts'
 import { listLibrary } from '../listLibrary.ts'
@@ -35,6 +33,47 @@ async function sendLibrary({ server, response, url }: ApiCall) {
   sendJson(response, 200, { source: kind, ...library })
 }
 
-async function sendRecording({ server, response, params }: ApiCall) {
-  const record = await server.findRecording(params.id ?? '')
+/** The recordings that this one was cut from or recorded of; null when it's deleted. */
+function originalsOf(index: ReadableIndex, sourceId: string) {
+  if (getRecordingState(index, sourceId) === 'deleted') return null
+  const originals = [getSnippet(index, sourceId)?.parentSourceId, getTake(index, sourceId)?.familySourceId]
+  return originals.filter((id) => id !== undefined)
 }
+
+async function sendRecording({ server, response, params: { id = '' } }: ApiCall) {
+  const record = await server.findRecording(id)
+  const originals = record && server.withIndex((index) => originalsOf(index, record.sourceId))
+  if (!originals) return sendError(response, 404, NOT_FOUND)
+
+  const library = originals.length ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
+  const ids = [record.sourceId, ...originals]
+  const [recording] = server.withIndex((index) =>
+    describeRecordings(index, [record], {
+      listed: new Map(library.map((listed) => [listed.sourceId, listed])),
+      states: getRecordingStates(index, ids),
+      titles: getTitleSuggestionsByIds(index, ids),
+    }),
+  )
+  sendJson(response, 200, recording)
+}
+
+async function sendAudio({ server, request, response, params: { id = '' } }: ApiCall) {
+  const record = await server.findRecording(id)
+  const state = record && server.withIndex((index) => getRecordingState(index, record.sourceId))
+  if (!record || state === 'deleted') return sendText(response, 404, NOT_FOUND)
+  const path = await server.source.resolveAudio(record)
+  if (!path) return sendText(response, 404, NO_AUDIO)
+
+  const audio = await ensureBrowserAudio(path).catch((error) => {
+    // Better a file that may not play than none: the player says so then.
+    console.error('Audio prepare failed:', error)
+    return { path, contentType: 'audio/mp4' }
+  })
+  await streamFile(request, response, audio.path, audio.contentType)
+}
+
+export const libraryRoutes: Route[] = [
+  { method: 'GET', path: '/api/recordings', handle: sendLibrary },
+  { method: 'GET', path: '/api/recordings/:id/audio', handle: sendAudio },
+  { method: 'GET', path: '/api/recordings/:id', handle: sendRecording },
+]

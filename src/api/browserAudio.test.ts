@@ -1,0 +1,80 @@
+import { execFileSync } from 'node:child_process'
+import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { useStandIns } from '../../test/standIns.ts'
+import { readMp4AudioCodec } from '../audio/mp4Codec.ts'
+import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { ensureBrowserAudio } from './browserAudio.ts'
+
+function useMac() {
+  const folder = makeTempFolder('pellucrane-browser-audio-')
+  onTestFinished(() => {
+    removeFolder(folder)
+    removeFolder(WORKBENCH_CACHE_DIR)
+  })
+  const standIns = useStandIns()
+  const log = join(standIns.state, 'afconvert.log')
+  return {
+    ...standIns,
+    conversions: () => (existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n') : []),
+    record: (name: string, ...encode: string[]) => {
+      const path = join(folder, name)
+      mkdirSync(dirname(path), { recursive: true })
+      const sound = ['-f', 'lavfi', '-i', 'sine=duration=0.2']
+      execFileSync(ffmpegBin(), ['-v', 'error', ...sound, ...encode, path])
+      return path
+    },
+  }
+}
+
+test('what the web view plays is served where it lies', async () => {
+  const { record } = useMac()
+  for (const [name, contentType] of [
+    ['a.M4A', 'audio/mp4'],
+    ['a.wav', 'audio/wav'],
+    ['a.mp3', 'audio/mpeg'],
+  ] as const) {
+    const path = record(name)
+    expect(await ensureBrowserAudio(path)).toEqual({ path, contentType })
+  }
+  expect(existsSync(WORKBENCH_CACHE_DIR)).toBe(false)
+})
+
+test('Apple Lossless is converted once for all who ask, and again when the recording changes', async () => {
+  const { record, conversions } = useMac()
+  const path = record('take.m4a', '-c:a', 'alac')
+  const asked = await Promise.all([1, 2, 3].map(() => ensureBrowserAudio(path)))
+  const copy = asked[0]?.path ?? ''
+  expect(basename(copy)).toMatch(/^take\.[0-9a-f]{16}\.browser\.m4a$/)
+  expect(readMp4AudioCodec(copy)).toBe('mp4a')
+  expect(new Set(asked.map((audio) => audio.path))).toEqual(new Set([copy]))
+  await ensureBrowserAudio(path)
+  expect(conversions()).toEqual([path])
+
+  const later = Date.now() / 1000 + 60
+  utimesSync(path, later, later)
+  await ensureBrowserAudio(path)
+  expect(conversions()).toEqual([path, path])
+  expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([basename(copy)])
+})
+
+test('files of one name in two folders keep their own sounds', async () => {
+  const { record } = useMac()
+  const [one, other] = await Promise.all(
+    ['may/a.flac', 'june/a.flac'].map((name) => ensureBrowserAudio(record(name))),
+  )
+  expect(one?.path).not.toBe(other?.path)
+  expect([one, other].map((audio) => readMp4AudioCodec(audio?.path ?? ''))).toEqual(['mp4a', 'mp4a'])
+})
+
+test('a converter that fails says so, leaves nothing behind, and is tried again', async () => {
+  const { record, refuse } = useMac()
+  const path = record('a.aiff')
+  refuse('afconvert', "Error: ExtAudioFileOpenURL failed ('typ?')")
+  await expect(ensureBrowserAudio(path)).rejects.toThrow('afconvert failed with code 1')
+  await expect(ensureBrowserAudio(path)).rejects.toThrow('afconvert failed with code 1')
+  expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([])
+})
