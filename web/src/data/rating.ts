@@ -1,0 +1,32 @@
+import { HOLD_TAG, isHoldTagged, isKeepersTagged, KEEPERS_TAG } from '#shared/tags.ts'
+import type { TriageState } from './types.ts'
+
+/** Where a recording stands in every order but those by date: keepers, then the unsorted, then what's on hold. */
+export function triageTier(tags: readonly string[]) {
+  if (isKeepersTagged(tags)) return 0
+  return isHoldTagged(tags) ? 2 : 1
+}
+
+/** The backlog has no tag of its own. */
+const TRIAGE_TAGS = { keepers: [KEEPERS_TAG], hold: [HOLD_TAG], backlog: [] }
+
+export const applyTriageTags = (tags: readonly string[], triage: TriageState): readonly string[] => [
+  ...tags.filter((tag) => !isKeepersTagged([tag]) && !isHoldTagged([tag])),
+  ...TRIAGE_TAGS[triage],
+]
+
+/** Older libraries hold ratings from 0 to 10 in place of the two tags. */
+const KEEP_RATING = 7
+
+export const isKeepRating = (rating: number | null) => rating !== null && rating >= KEEP_RATING
+export const isHoldRating = (rating: number | null) => rating !== null && rating < KEEP_RATING
+
+const LOWEST = [234, 179, 8] as const
+const HIGHEST = [22, 101, 52] as const
+
+/** From amber at 0 to deep green at 10. */
+export function ratingColor(rating: number) {
+  const share = Math.min(Math.max(rating, 0), 10) / 10
+  const channel = (index: 0 | 1 | 2) => Math.round(LOWEST[index] + (HIGHEST[index] - LOWEST[index]) * share)
+  return `rgb(${channel(0)}, ${channel(1)}, ${channel(2)})`
+}
