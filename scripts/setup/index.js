@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { build } from './build.js'
+import { buildSources, buildWindow } from './build.js'
 import { withLock } from './lock.js'
 import { buildDatabasePackage, installNodePackages } from './nodePackages.js'
 import { inRoot } from './places.js'
@@ -22,7 +22,8 @@ async function setUp(purpose) {
   const both = Promise.all([system, node])
   const steps = [
     system.then(linkFfmpeg),
-    node.then(build).then(writeLaunchers),
+    node.then(buildSources).then(writeLaunchers),
+    node.then(buildWindow),
     both.then(buildDatabasePackage),
     both.then(buildWhisper),
   ]
