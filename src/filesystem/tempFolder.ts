@@ -18,3 +18,21 @@ export async function withTempFolder<T>(
     removeFolder(folder)
   }
 }
+
+/** For folders whose loss or stay changes nothing: the system clears its temporary folder in time. */
+export function discardFolder(folder: string) {
+  try {
+    removeFolder(folder)
+  } catch {}
+}
+
+/** Has a new folder filled for the caller, who removes it. When that fails nobody else could, so it goes at once. */
+export async function fillTempFolder<T>(prefix: string, fill: (folder: string) => Promise<T>): Promise<T> {
+  const folder = makeTempFolder(prefix)
+  try {
+    return await fill(folder)
+  } catch (error) {
+    discardFolder(folder)
+    throw error
+  }
+}
