@@ -22,6 +22,8 @@ export function useStandIns() {
   })
   return {
     state,
+    /** For the tools that the app starts by their full path. */
+    pathOf: (name: string) => join(scripts, name),
     /** What the command writes to its standard error before it exits with 1. */
     refuse: (name: string, words: string) => writeFileSync(join(state, `${name}.refuse`), words),
     /** What the command answers, for those that only tell a fact. */

@@ -1,0 +1,68 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { delimiter, dirname, join } from 'node:path'
+import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { errorTail, runChild } from '../runtime/runChild.ts'
+
+export type WhisperRun =
+  /** Null when the tool had nothing to write down. */
+  { ok: true; output: string | null } | { ok: false; message: string }
+
+interface WhisperCall {
+  tool: 'whisper-cli' | 'whisper'
+  path: string
+  /** The arguments, given the folder that is there for this run alone. */
+  args: (folder: string) => readonly string[]
+  /** What the tool calls its file in that folder. */
+  outputName: string
+  signal?: AbortSignal | undefined
+}
+
+/**
+ * Both tools end with code 0 also when they couldn't read the sound. Then there is no file, and the reason stands in
+ * their error output: on a line of its own, or at the end of a stack.
+ */
+const hiddenFailure = (stderr: string) =>
+  /^error:.*$/m.exec(stderr)?.[0] ??
+  (stderr.includes('Traceback (most recent call last)') && errorTail(stderr))
+
+export function runWhisper(purpose: 'tx' | 'voice', { tool, path, args, outputName, signal }: WhisperCall) {
+  const prefix = `pellucrane-${purpose}-${process.pid}-${Date.now()}-`
+  // The reference tool looks for ffmpeg on the PATH, which for an app started from Finder holds next to nothing.
+  const folders = [process.env.PATH, dirname(ffmpegBin())].filter(Boolean)
+  const env = { ...process.env, PATH: folders.join(delimiter) }
+  return withTempFolder(prefix, async (folder): Promise<WhisperRun> => {
+    const { code, stderr } = await runChild(path, args(folder), { env, signal })
+    const failed = (reason: string) =>
+      ({ ok: false, message: `${tool} failed (${code}): ${reason}` }) as const
+    if (code !== 0) return failed(errorTail(stderr))
+    const file = join(folder, outputName)
+    if (existsSync(file)) return { ok: true, output: readFileSync(file, 'utf8') }
+    const reason = hiddenFailure(stderr)
+    return reason ? failed(reason) : { ok: true, output: null }
+  })
+}
+
+interface WhisperCliCall {
+  path: string
+  modelPath: string
+  audioPath: string
+  options: readonly string[]
+  signal?: AbortSignal | undefined
+}
+
+/** `whisper-cli` with its full JSON, which tells how sure it was of each word. */
+export const runWhisperCli = (
+  purpose: 'tx' | 'voice',
+  { path, modelPath, audioPath, options, signal }: WhisperCliCall,
+) =>
+  runWhisper(purpose, {
+    tool: 'whisper-cli',
+    path,
+    args: (folder) => [
+      ...['-m', modelPath, '-f', audioPath, '-ojf', '-of', join(folder, 'transcript')],
+      ...options,
+    ],
+    outputName: 'transcript.json',
+    signal,
+  })
