@@ -1,0 +1,164 @@
+import { existsSync, renameSync } from 'node:fs'
+import { join } from 'node:path'
+import { logger } from '../diagnostics/logger.ts'
+import { namesIn } from '../filesystem/folder.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import {
+  removeTakeFile,
+  sourceIdFromTakeFile,
+  takeAudioFileName,
+  takePartialM4aName,
+  takeSidecarName,
+} from './files.ts'
+import { type GrowingWav, readWavFormat, repairWav, type WavFormat, wavSeconds } from './growingWav.ts'
+import { type NewTakeSidecar, readTakeSidecar, writeTakeSidecar } from './sidecar.ts'
+
+/** Writes the WAV as AAC to the output path, or fails. */
+export type TakeEncoder = (wavPath: string, outputPath: string) => Promise<unknown>
+
+export interface SavedTake {
+  sourceId: string
+  parentSourceId: string | null
+  durationSeconds: number
+  fileName: string
+  /** False while the WAV stands in for audio that couldn't be encoded. */
+  encoded: boolean
+}
+
+/** Makes finished takes of recorded ones, now or at the next start. */
+export class TakeSaver {
+  private readonly folder: string
+  private readonly encode: TakeEncoder
+  private readonly now: () => Date
+  private readonly encoding = new Set<string>()
+
+  constructor(folder: string, encode: TakeEncoder, now: () => Date) {
+    this.folder = folder
+    this.encode = encode
+    this.now = now
+  }
+
+  async save(
+    sourceId: string,
+    partialName: string,
+    sidecar: NewTakeSidecar,
+    { dataBytes, seconds }: Pick<GrowingWav, 'dataBytes' | 'seconds'>,
+  ) {
+    if (!dataBytes) {
+      this.remove(sourceId, partialName)
+      logger.info('take.empty', { sourceId })
+      return null
+    }
+    // From here on it's a finished take that people can play, encoded or not.
+    const wavName = takeAudioFileName(sourceId, '.wav')
+    renameSync(this.pathOf(partialName), this.pathOf(wavName))
+    return this.encodeInto(sourceId, wavName, sidecar, seconds)
+  }
+
+  private async encodeInto(
+    sourceId: string,
+    wavName: string,
+    sidecar: NewTakeSidecar,
+    durationSeconds: number,
+  ): Promise<SavedTake> {
+    const { parentSourceId, title = null, takeNumber = null } = sidecar
+    writeTakeSidecar(this.folder, sourceId, { ...sidecar, durationSeconds, title, takeNumber })
+    const partialName = takePartialM4aName(sourceId)
+    const fileName = takeAudioFileName(sourceId)
+    const take = { sourceId, parentSourceId, durationSeconds }
+    this.encoding.add(sourceId)
+    try {
+      // An encoder that outlived a crash may still write to it; without a name that harms nothing.
+      removeTakeFile(this.folder, partialName)
+      await this.encode(this.pathOf(wavName), this.pathOf(partialName))
+      renameSync(this.pathOf(partialName), this.pathOf(fileName))
+    } catch (error) {
+      removeTakeFile(this.folder, partialName)
+      logger.warn('take.encode_failed', { sourceId, message: errorMessage(error) })
+      return { ...take, fileName: wavName, encoded: false }
+    } finally {
+      this.encoding.delete(sourceId)
+    }
+    removeTakeFile(this.folder, wavName)
+    logger.info('take.saved', { sourceId, seconds: Math.round(durationSeconds) })
+    return { ...take, fileName, encoded: true }
+  }
+
+  /** Also the sidecar goes: nothing says that there was a take. */
+  remove(sourceId: string, partialName: string) {
+    removeTakeFile(this.folder, partialName)
+    removeTakeFile(this.folder, takeSidecarName(sourceId))
+  }
+
+  /** Saves what earlier runs left behind, and answers what is saved now. Takes may be recorded meanwhile. */
+  async recover(isOpen: (sourceId: string) => boolean) {
+    const saved: SavedTake[] = []
+    for (const name of namesIn(this.folder) ?? []) {
+      const cutOff = sourceIdFromTakeFile(name, true)
+      const sourceId = cutOff ?? (/\.wav$/i.test(name) ? sourceIdFromTakeFile(name) : null)
+      if (!sourceId || isOpen(sourceId) || this.encoding.has(sourceId)) continue
+      // Encodes take a while: a take that was open when the folder was listed may have been finished since.
+      if (!existsSync(this.pathOf(name))) continue
+      try {
+        const take = await (cutOff ? this.recoverPartial(sourceId, name) : this.recoverKept(sourceId, name))
+        if (take) saved.push(take)
+      } catch (error) {
+        logger.warn('take.recover_failed', { sourceId, message: errorMessage(error) })
+      }
+    }
+    this.removeLeftoverEncodes()
+    return saved
+  }
+
+  private async recoverPartial(sourceId: string, wavName: string) {
+    const path = this.pathOf(wavName)
+    const sidecar = readTakeSidecar(this.folder, sourceId)
+    const format = readWavFormat(path) ?? sidecar
+    if (!format) {
+      logger.warn('take.recover_unreadable', { sourceId })
+      return null
+    }
+    const dataBytes = repairWav(path, format)
+    const seconds = wavSeconds(format, dataBytes)
+    logger.info('take.recovered', { sourceId, seconds: Math.round(seconds) })
+    return this.save(sourceId, wavName, sidecar ?? this.lostSidecar(format), { dataBytes, seconds })
+  }
+
+  /** A WAV that could not be encoded before. */
+  private async recoverKept(sourceId: string, wavName: string) {
+    if (existsSync(this.pathOf(takeAudioFileName(sourceId)))) return null
+    const path = this.pathOf(wavName)
+    const format = readWavFormat(path)
+    if (!format) return null
+    const seconds = wavSeconds(format, repairWav(path, format))
+    const sidecar = readTakeSidecar(this.folder, sourceId) ?? this.lostSidecar(format)
+    const take = await this.encodeInto(sourceId, wavName, sidecar, seconds)
+    return take.encoded ? take : null
+  }
+
+  /** Its track is unknown, so such a take joins no family. */
+  private lostSidecar({ sampleRate, channels }: WavFormat): NewTakeSidecar {
+    const recordedAt = this.now().toISOString()
+    return {
+      parentSourceId: null,
+      recordedAt,
+      inputName: null,
+      sampleRate,
+      channels,
+      durationSeconds: null,
+    }
+  }
+
+  private removeLeftoverEncodes() {
+    const underWay = Array.from(this.encoding, takePartialM4aName)
+    for (const name of namesIn(this.folder) ?? []) {
+      if (/^\.(take|rec)-.*\.part\.m4a$/i.test(name) && !underWay.includes(name)) {
+        removeTakeFile(this.folder, name)
+      }
+    }
+  }
+
+  private pathOf(name: string) {
+    return join(this.folder, name)
+  }
+}
