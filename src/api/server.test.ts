@@ -1,10 +1,163 @@
-import { expect, test } from 'vitest'
-import { startTestServer } from '../../test/apiServer.ts'
+import { readFileSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import { madeUpSource, recordingOf, startTestServer } from '../../test/apiServer.ts'
+import { setUserVersion } from '../database/migrate.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { readProfileStamp } from '../profile/stamp.ts'
+import { findRecording } from './findRecording.ts'
+import { sendJson } from './replies.ts'
+import type { Route } from './route.ts'
+import { systemRoutes } from './routes/system.ts'
+import { startApiServer } from './server.ts'
 
-test('the window is told how the start went', async () => {
-  const { send } = await startTestServer({ recordings: [] })
-  expect(await send('GET', '/api/startup')).toEqual({
-    status: 200,
-    body: expect.objectContaining({ kind: 'ok', firstUseComplete: false, showTest: false }),
+const trial = (name: string, handle: Route['handle'], method: Route['method'] = 'GET'): Route => ({
+  method,
+  path: `/api/trial/${name}`,
+  handle,
+})
+const fail = () => {
+  throw new Error('The disk is full')
+}
+
+test.each([
+  ['GET', '/api/edition', 200, '{"edition":"music"}'],
+  ['HEAD', '/api/edition', 200, ''],
+  ['OPTIONS', '/api/edition', 204, ''],
+  ['POST', '/api/edition', 404, 'Not Found'],
+  ['PUT', '/', 404, 'Not Found'],
+  ['GET', '/api', 404, 'Not Found'],
+  ['GET', '/apiary', 404, 'Not Found'],
+  ['PROPFIND', '/api/edition', 405, 'Method Not Allowed'],
+  ['GET', '/api/trial/failing', 500, 'The disk is full'],
+  ['GET', '/api/by-id/folder%2Fsong', 200, '{"id":"folder/song"}'],
+  ['GET', '/api/by-id/%E0%A4%A', 500, 'URI malformed'],
+])('%s %s: %i', async (method, path, status, text) => {
+  const byId: Route = {
+    method: 'GET',
+    path: '/api/by-id/:id',
+    handle: ({ response, params }) => sendJson(response, 200, params),
+  }
+  const { ask } = await startTestServer({
+    recordings: [],
+    routes: [...systemRoutes, trial('failing', fail), byId],
   })
+  const reply = await ask(path, { method })
+  expect([reply.status, await reply.text()]).toEqual([status, text])
+  expect(reply.headers.get('access-control-allow-origin')).toBeNull()
+})
+
+test('HEAD gets the headers of GET', async () => {
+  const { ask } = await startTestServer({ recordings: [] })
+  const [get, head] = await Promise.all(
+    ['GET', 'HEAD'].map(async (method) => {
+      const { headers } = await ask('/api/edition', { method })
+      return [...headers].filter(([name]) => !/^(date|connection|keep-alive)$/.test(name))
+    }),
+  )
+  expect(head).toEqual(get)
+  expect(head).toContainEqual(['cache-control', 'no-store'])
+})
+
+test('other pages get nothing, whatever they ask', async () => {
+  const { ask } = await startTestServer({ recordings: [] })
+  for (const method of ['GET', 'OPTIONS', 'DELETE']) {
+    for (const path of ['/', '/api/edition', '/%']) {
+      const reply = await ask(path, { method, headers: { Origin: 'https://evil.example' } })
+      expect([reply.status, await reply.text()]).toEqual([403, 'Forbidden'])
+    }
+  }
+})
+
+test('an answer that breaks off is seen to, and the server goes on', async () => {
+  const { ask } = await startTestServer({
+    recordings: [],
+    routes: [
+      ...systemRoutes,
+      trial('half', async ({ response }) => {
+        response.writeHead(200)
+        response.write('half')
+        await setTimeout(10)
+        fail()
+      }),
+      trial('twice', ({ response }) => {
+        sendJson(response, 200, 1)
+        sendJson(response, 200, 2)
+      }),
+    ],
+  })
+  await expect(ask('/api/trial/half').then((reply) => reply.text())).rejects.toThrow()
+  expect(await (await ask('/api/trial/twice')).json()).toBe(1)
+  expect((await ask('/api/edition')).status).toBe(200)
+})
+
+test('a port that is taken is refused', async () => {
+  const { port } = await startTestServer({ recordings: [] })
+  await expect(startApiServer(port)).rejects.toThrow('EADDRINUSE')
+})
+
+test('an id is found whole before any that begin with it', async () => {
+  const source = madeUpSource(['memo-10', 'memo-1', 'memo-2'].map((id) => recordingOf(id)))
+  const idOf = async (id: string) => (await findRecording(source, id))?.sourceId
+  expect(await Promise.all(['memo-1', 'memo', 'memo-2', 'song'].map(idOf))).toEqual([
+    'memo-1',
+    'memo-10',
+    'memo-2',
+    undefined,
+  ])
+})
+
+test('a library of a newer version is told of, and neither read nor changed', async () => {
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+  setUserVersion(index, 99)
+  index.close()
+  const before = readFileSync(WORKBENCH_INDEX_DB_PATH)
+  const { startup, send, ask } = await startTestServer({
+    recordings: [],
+    routes: [...systemRoutes, trial('open', ({ server }) => server.withIndex(() => undefined))],
+  })
+  expect(startup).toMatchObject({ kind: 'newer-profile', profileSchemaVersion: 99 })
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ ...startup, firstUseComplete: false })
+  const reply = await ask('/api/trial/open')
+  expect([reply.status, await reply.text()]).toEqual([
+    500,
+    expect.stringMatching(/^This library was made by a newer Pellucrane/),
+  ])
+  expect(readProfileStamp()).toBeNull()
+  expect(before.equals(readFileSync(WORKBENCH_INDEX_DB_PATH))).toBe(true)
+})
+
+test('a take that was open when the server closed is in the library after the next start', async () => {
+  const begin = trial('begin', ({ server: { takes }, response }) => {
+    const { sourceId } = takes.begin({
+      parentSourceId: 'memo-1',
+      inputName: null,
+      title: null,
+      sampleRate: 48_000,
+      channels: 1,
+    })
+    takes.append(sourceId, 0, new Uint8Array(96_000))
+    sendJson(response, 200, sourceId)
+  })
+  const list = trial('takes', async ({ server, response }) => {
+    const library = await server.source.listRecordings()
+    const titles = server.withIndex((index) =>
+      index.prepare('SELECT suggested_title FROM title_suggestions').pluck().all(),
+    )
+    sendJson(response, 200, [library.map(({ sourceId }) => sourceId), titles])
+  })
+  const first = await startTestServer({ routes: [begin] })
+  const { body: take } = await first.send('GET', '/api/trial/begin')
+  await first.close()
+
+  const second = await startTestServer({ routes: [list] })
+  await vi.waitFor(
+    async () =>
+      expect((await second.send('GET', '/api/trial/takes')).body).toEqual([
+        [take],
+        [expect.stringMatching(/Take 2$/)],
+      ]),
+    5000,
+  )
 })
