@@ -29,8 +29,10 @@ export const isCategoryTag = (tag: string) => categoryTags.has(tag.toLowerCase()
 export const isTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
 /** A stored tag that isn't the user's own. */
 export const isReservedTag = (tag: string) => isTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
-/** A name that no tag of the user's own may be given. */
-export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
+/** A triage tag by its own name or the window's. */
+export const isTriageTagName = (tag: string) => isTriageTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
+/** A name that no tag of the user's own may be given. The window asks this one: there a "Maybe" is never a user's tag. */
+export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTriageTagName(tag)
 
 export const isKeepersTagged = (tags: readonly string[]) => tags.some(isKeepersTag)
 export const isHoldTagged = (tags: readonly string[]) => tags.some(isHoldTag)
