@@ -31,7 +31,7 @@ export const isTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
 export const isReservedTag = (tag: string) => isTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
 /** A triage tag by its own name or the window's. */
 export const isTriageTagName = (tag: string) => isTriageTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
-/** A name that no tag of the user's own may be given. The window asks this one: there a "Maybe" is never a user's tag. */
+/** A name no tag of the user's own may have. The window asks this one: there "Maybe" is never a user's tag. */
 export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTriageTagName(tag)
 
 export const isKeepersTagged = (tags: readonly string[]) => tags.some(isKeepersTag)
