@@ -8,8 +8,9 @@ import { matchPath, type Route } from './route.ts'
 import type { ServerState } from './serverState.ts'
 import { tryServeStatic } from './staticFiles.ts'
 
+/** After two slashes the path's first name would be taken for a host. */
 export const parseUrl = ({ url = '/', headers: { host = 'localhost' } }: IncomingMessage) =>
-  new URL(url, `http://${host}`)
+  new URL(url.replace(/^\/+/, '/'), `http://${host}`)
 
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 

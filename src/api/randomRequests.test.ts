@@ -1,0 +1,63 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { seededRandom } from '../../scripts/sample-library/random.ts'
+import { recordingOf, startTestServer } from '../../test/apiServer.ts'
+import { noteOpenedFiles } from '../../test/openedFiles.ts'
+import { type RandomRequest, randomRequest, sendRaw } from '../../test/randomRequests.ts'
+import { isInside } from '../filesystem/inside.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { repoRoot } from '../filesystem/repoRoot.ts'
+import { ROUTES } from './routeTable.ts'
+import { WEB_DIST_DIR } from './staticFiles.ts'
+
+// More of them: PELLUCRANE_REQUESTS=10000 npx vitest run src/api/randomRequests.test.ts
+const REQUESTS = Number(process.env.PELLUCRANE_REQUESTS ?? 500)
+const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
+const AT_ONCE = 16
+
+/** What the server says of a request that can't be understood; anything else behind a 500 is a fault of its own. */
+const UNREADABLE = /^(URI malformed|Invalid URL|.*JSON.*)$/s
+
+const ROOT = repoRoot(import.meta.url)
+/** Which version this is, is read from these. */
+const ABOUT_THE_APP = ['package.json', 'dist/build-info.json'].map((name) => join(ROOT, name))
+const isTheApps = (path: string) =>
+  isInside(WORKBENCH_HOME, path) || isInside(WEB_DIST_DIR, path) || ABOUT_THE_APP.includes(path)
+
+function isTold({ isOwn, method }: RandomRequest, status: number | null, text: string) {
+  if (!isOwn) return status === 403 && text === (method === 'HEAD' ? '' : 'Forbidden')
+  if (method === 'OPTIONS') return status === 204
+  if (method === 'TRACE' || method === 'PROPFIND') return status === 405
+  return status === 500 ? method === 'HEAD' || UNREADABLE.test(text) : status !== null && text !== 'Forbidden'
+}
+
+test('whatever is asked, the server answers as told and goes on', {
+  timeout: 60_000 + REQUESTS * 50,
+}, async () => {
+  // No request may start one of this machine's programs.
+  vi.stubEnv('PATH', '')
+  const audio = join(WORKBENCH_HOME, 'song.m4a')
+  mkdirSync(WORKBENCH_HOME, { recursive: true })
+  writeFileSync(audio, 'sound')
+  const ids = ['memo-1', 'take:2', 'a/b', 'é %']
+  const { port, ask } = await startTestServer({
+    recordings: ids.map((id) => recordingOf(id, { resolvedBackupPath: audio, fileSizeBytes: 5 })),
+  })
+  const opened = noteOpenedFiles()
+  const faults: string[] = []
+  const send = async (number: number) => {
+    const request = randomRequest(seededRandom(SEED, number), ROUTES, ids)
+    const { status, text } = await sendRaw(port, request.text, request.isValid ? 20_000 : 50)
+    if (request.isValid && !isTold(request, status, text)) {
+      faults.push(`${number}: ${request.text.slice(0, 400)}\n-> ${status} ${text.slice(0, 200)}`)
+    }
+  }
+  for (let next = 0; next < REQUESTS; next += AT_ONCE) {
+    await Promise.all(Array.from({ length: AT_ONCE }, (_, at) => send(next + at)))
+  }
+  expect(faults).toEqual([])
+  expect(opened).toContain(audio)
+  expect([...opened].filter((path) => !isTheApps(path))).toEqual([])
+  expect((await ask('/api/startup')).status).toBe(200)
+})
