@@ -1,6 +1,7 @@
 import { onTestFinished } from 'vitest'
 import { type ApiServerOptions, startApiServer } from '../src/api/server.ts'
-import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
+import { openWorkbenchIndex } from '../src/database/open.ts'
+import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../src/filesystem/paths.ts'
 import { removeFolder } from '../src/filesystem/tempFolder.ts'
 import { CompositeSource } from '../src/voice-memos/compositeSource.ts'
 import { folderInspection, type VoiceMemoRecord, type VoiceMemoSource } from '../src/voice-memos/types.ts'
@@ -64,4 +65,11 @@ export async function startTestServer({ recordings, ...options }: TestServerOpti
       return { status: reply.status, body: (await reply.json()) as unknown }
     },
   }
+}
+
+/** The library index that the started server uses, for the length of the test. */
+export function openServerIndex() {
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+  onTestFinished(() => void index.close())
+  return index
 }

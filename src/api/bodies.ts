@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
+import { isRecord } from '../filesystem/jsonFile.ts'
 
 export const SHARE_BODY_MAX_BYTES = 200 * 2 ** 20
 
@@ -33,4 +34,10 @@ export function readBinaryBody(request: IncomingMessage, maxBytes = SHARE_BODY_M
 export async function readJsonBody(request: IncomingMessage): Promise<unknown> {
   const text = (await readBinaryBody(request, Number.POSITIVE_INFINITY)).toString('utf8').trim()
   return text ? JSON.parse(text) : {}
+}
+
+/** The fields of a JSON body. One that is no object has none. */
+export async function readJsonFields(request: IncomingMessage) {
+  const body = await readJsonBody(request)
+  return isRecord(body) ? body : {}
 }

@@ -1,12 +1,12 @@
-import type { VoiceMemoSource } from '../voice-memos/types.ts'
+import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { DEFAULT_LIMIT } from './serverState.ts'
 
-/** The recording of this id, else the first whose id begins with it. */
+/** Finds recordings in a library listed once: the one of an id, else the first whose id begins with it. */
+export function recordingFinder(library: readonly VoiceMemoRecord[]) {
+  const byId = new Map(library.map((recording) => [recording.sourceId, recording]))
+  return (id: string) => byId.get(id) ?? library.find(({ sourceId }) => sourceId.startsWith(id)) ?? null
+}
+
 export async function findRecording(source: VoiceMemoSource, id: string) {
-  const library = await source.listRecordings({ limit: DEFAULT_LIMIT })
-  return (
-    library.find(({ sourceId }) => sourceId === id) ??
-    library.find(({ sourceId }) => sourceId.startsWith(id)) ??
-    null
-  )
+  return recordingFinder(await source.listRecordings({ limit: DEFAULT_LIMIT }))(id)
 }

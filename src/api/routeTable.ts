@@ -1,6 +1,15 @@
 import type { Route } from './route.ts'
+import { editRoutes } from './routes/edits.ts'
+import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
+import { lifecycleRoutes } from './routes/lifecycle.ts'
 import { systemRoutes } from './routes/system.ts'
 
 /** In the order in which they are tried. */
-export const ROUTES: readonly Route[] = [...systemRoutes, ...libraryRoutes]
+export const ROUTES: readonly Route[] = [
+  ...systemRoutes,
+  ...groupRoutes,
+  ...lifecycleRoutes,
+  ...editRoutes,
+  ...libraryRoutes,
+]

@@ -1,0 +1,261 @@
+import type { Database } from 'better-sqlite3'
+import { expect, test } from 'vitest'
+import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { upsertAnalysis } from '../../database/analyses.ts'
+import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
+import { upsertTranscript } from '../../database/machineTranscripts.ts'
+import { countOutboxOps, listOutboxOps, withoutOutboxEmission } from '../../database/outbox.ts'
+import { registerTake, setTakeFamilyName } from '../../database/takes.ts'
+import { getTitleSuggestion, updateUserTitle } from '../../database/titles.ts'
+import { getTranscript } from '../../database/transcripts.ts'
+import { WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import { writeTakeSidecar } from '../../takes/sidecar.ts'
+import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
+
+const AT = '2026-03-01T20:00:00.000Z'
+
+async function startLibrary(recordings?: VoiceMemoRecord[]) {
+  const { send } = await startTestServer(recordings && { recordings })
+  const index = openServerIndex()
+  return {
+    index,
+    put: (path: string, body?: unknown) => send('PUT', `/api/recordings/${path}`, body),
+    send,
+    /** What the phone will be told: the type, whose, and its first word of news. */
+    ops: () =>
+      listOutboxOps(index).map(({ type, sourceId, payload }) => [type, sourceId, Object.values(payload)[0]]),
+  }
+}
+
+const heard = (index: Database, sourceId: string, contentStyle: string, label: string) =>
+  upsertAnalysis(index, {
+    sourceId,
+    contentStyle,
+    confidence: 0.9,
+    evidenceJson: JSON.stringify({ components: [{ label, confidence: 0.9, frameFraction: 0.9 }] }),
+    description: null,
+    analyzerVersion: 'test',
+    status: 'ready',
+    error: null,
+  })
+
+test('a new title goes to the takes that are still called after the old one, and to the phone', async () => {
+  const { index, put, ops } = await startLibrary([
+    recordingOf('memo', { title: 'Quay' }),
+    recordingOf('take:2'),
+    recordingOf('take:3'),
+  ])
+  withoutOutboxEmission(() => {
+    for (const sourceId of ['take:2', 'take:3']) {
+      const { takeNumber } = registerTake(index, {
+        sourceId,
+        recordedFromSourceId: 'memo',
+        recordedAt: AT,
+        familyTitle: 'Quay',
+      })
+      updateUserTitle(index, sourceId, `Quay — Take ${takeNumber}`)
+      setTakeFamilyName(index, sourceId, `Quay — Take ${takeNumber}`, 'Quay')
+    }
+  })
+
+  await put('take:3/title', { title: 'The slow one' })
+  expect(await put('memo/title', { title: '  Harbour ' })).toEqual({
+    status: 200,
+    body: {
+      id: 'memo',
+      title: 'Harbour',
+      suggestedTitle: 'Harbour',
+      originalTitle: 'Quay',
+      userEdited: true,
+      phoneSync: { result: 'skipped_disabled' },
+    },
+  })
+  expect(getTitleSuggestion(index, 'take:3')?.suggestedTitle).toBe('The slow one')
+  expect(ops()).toEqual([
+    ['title.set', 'take:3', 'The slow one'],
+    ['title.set', 'memo', 'Harbour'],
+    ['title.set', 'take:2', 'Harbour — Take 2'],
+  ])
+})
+
+test('edited words go over those that were heard, until a reset', async () => {
+  const { index, put, send } = await startLibrary([recordingOf('memo')])
+  upsertTranscript(index, {
+    sourceId: 'memo',
+    text: 'Harbor light',
+    segments: [{ t: 1, text: 'Harbor light' }],
+    sampleStartSeconds: 0,
+    sampleSeconds: 30,
+    isPartial: false,
+    speechKind: 'lyrics',
+    vocalsSeparated: false,
+    transcribeBackend: 'whisper',
+    transcribeModel: 'small',
+    status: 'ready',
+    error: null,
+  })
+  const segments = [{ t: 1, text: 'Harbour lights', marks: [{ start: 0, end: 7, style: 'bold' }] }]
+  expect(await put('memo/transcript', { segments })).toMatchObject({
+    status: 200,
+    body: { id: 'memo', transcript: { segments, text: 'Harbour lights', userEdited: true } },
+  })
+  expect(listOutboxOps(index).at(-1)).toMatchObject({ type: 'transcript.set', sourceId: 'memo' })
+
+  const reset = () => send('POST', '/api/recordings/memo/transcript/reset')
+  expect(await reset()).toMatchObject({
+    status: 200,
+    body: { transcript: { text: 'Harbor light', userEdited: false } },
+  })
+  expect(await put('memo/transcript', { segments: [] })).toEqual({
+    status: 200,
+    body: { id: 'memo', transcript: null },
+  })
+  expect(await reset()).toEqual({ status: 400, body: { error: 'No transcript to reset' } })
+})
+
+test.each([
+  ['Sung', 'ready', 'Harbour lights', 'lyrics'],
+  ['Sung', 'failed', 'Harbour lights', 'speech'],
+  [null, null, 'Harbour lights', 'speech'],
+  ['Sung', 'ready', ' \n ', 'empty'],
+])('words typed where none were heard, style %s (%s): %j is %s', async (style, status, text, speechKind) => {
+  const { index, put } = await startLibrary([recordingOf('memo')])
+  if (style) heard(index, 'memo', style, 'Singing vocal')
+  index.prepare('UPDATE analysis SET status = ?').run(status)
+  const segments = text.split('\n').map((line, t) => ({ t, text: line }))
+  expect(await put('memo/transcript', { segments })).toMatchObject({ body: { transcript: { speechKind } } })
+})
+
+test('a words-only track is listed under its first line, and stays on this Mac', async () => {
+  const { index, put, send } = await startLibrary()
+  writeTakeSidecar(WORKBENCH_TAKES_DIR, 'note:1', {
+    parentSourceId: null,
+    recordedAt: AT,
+    inputName: null,
+    sampleRate: 48_000,
+    channels: 1,
+    durationSeconds: null,
+    kind: 'typed',
+  })
+  const nameAfter = async (...lines: string[]) => {
+    const segments = lines.map((text) => ({ t: 0, text }))
+    expect(await put('note:1/transcript', { segments })).toMatchObject({ status: 200 })
+    const { body } = await send('GET', '/api/recordings/note:1')
+    return (body as { title: string }).title
+  }
+  expect(await nameAfter(' ')).toBe('New Recording')
+  expect(await nameAfter('', ' Harbour lights', 'on the quay')).toBe('Harbour lights')
+  expect(await nameAfter('')).toBe('Harbour lights')
+  await put('note:1/transcript', { segments: [] })
+  expect([getTranscript(index, 'note:1'), countOutboxOps(index)]).toEqual([null, 0])
+})
+
+test('labels and trims are stored as one, and only what others may know is told', async () => {
+  const { index, put, ops } = await startLibrary([recordingOf('memo', { durationSeconds: 60 })])
+  withoutOutboxEmission(() =>
+    setRecordingLabels(index, [{ sourceId: 'memo', tags: ['demo', 'live'], trimStartSeconds: 10 }]),
+  )
+  const labels = {
+    category: 'Lyric',
+    tags: ['Keepers'],
+    reviewed: true,
+    rating: 7,
+    note: 'Try in D',
+    trimStartSeconds: 10,
+    trimEndSeconds: 50.123,
+  }
+  const { trimStartSeconds: _stored, ...sent } = labels
+  expect(
+    await put('labels', {
+      items: [{ id: 'memo', ...sent, trimEndSeconds: 50.1234 }, { id: 'unlisted' }, { id: '' }, null],
+    }),
+  ).toEqual({
+    status: 200,
+    body: {
+      ok: true,
+      items: [
+        { id: 'memo', ...labels },
+        expect.objectContaining({ id: 'unlisted', category: 'Uncategorized', trimEndSeconds: null }),
+      ],
+    },
+  })
+  expect(ops().map(([type, , news]) => [type, news])).toEqual(
+    expect.arrayContaining([
+      ['tag.add', 'Keepers'],
+      ['tag.remove', 'demo'],
+      ['tag.remove', 'live'],
+      ['note.set', 'Try in D'],
+      ['reviewed.set', true],
+    ]),
+  )
+  expect(ops()).toHaveLength(5)
+  expect(
+    await put('labels', { items: [{ id: 'memo', trimStartSeconds: 0.02, trimEndSeconds: 59.99 }] }),
+  ).toMatchObject({ body: { items: [{ trimStartSeconds: null, trimEndSeconds: null }] } })
+})
+
+test('tags of a page that knows nothing yet of what was heard leave that alone', async () => {
+  const { index, put } = await startLibrary([recordingOf('memo')])
+  heard(index, 'memo', 'Sung', 'Singing vocal')
+  expect(await put('labels', { items: [{ id: 'memo', tags: ['demo', 'Keepers'] }] })).toMatchObject({
+    body: { items: [{ tags: ['demo', 'Keepers', 'sung'] }] },
+  })
+  // A category that a failed analysis left behind is all that's known.
+  index.exec("UPDATE analysis SET status = 'failed'")
+  await put('labels', { items: [{ id: 'memo', tags: ['sung'] }] })
+  expect(getRecordingLabelsByIds(index, ['memo']).get('memo')?.tags).toEqual(['sung'])
+})
+
+const item = (fields: object) => ({
+  items: [
+    { id: 'memo', reviewed: true },
+    { id: 'memo', ...fields },
+  ],
+})
+
+test.each([
+  ['other/title', { title: 'Harbour' }, 404, 'Recording not found'],
+  ['memo/title', { title: ' ' }, 400, 'Body must include a non-empty title string'],
+  ['memo/title', { title: 5 }, 400, 'Body must include a non-empty title string'],
+  ['other/transcript', { segments: [] }, 404, 'Recording not found'],
+  [
+    'memo/transcript',
+    { segments: [{ text: 'Quay' }] },
+    400,
+    'Body must include a segments array of { t, text }',
+  ],
+  [
+    'labels',
+    { items: [{ id: '' }] },
+    400,
+    expect.stringMatching(/^items must be a non-empty array of \{ id, /),
+  ],
+  ['labels', item({ category: ' ' }), 400, 'category must be a non-empty string'],
+  ['labels', item({ tags: 'demo', rating: 11 }), 400, 'tags must be an array of strings'],
+  ['labels', item({ reviewed: null }), 400, 'reviewed must be a boolean'],
+  ['labels', item({ rating: 11 }), 400, 'rating must be an integer 0-10 or null'],
+  ['labels', item({ note: null }), 400, 'note must be a string'],
+  ['labels', item({ trimEndSeconds: '5' }), 400, 'trimEndSeconds must be a number or null'],
+  [
+    'labels',
+    item({ trimStartSeconds: 10, trimEndSeconds: 10.3 }),
+    400,
+    'Trim region must be at least 0.5 seconds',
+  ],
+])('PUT %s refuses %j and writes nothing', async (path, body, status, error) => {
+  const { index, put, ops } = await startLibrary([recordingOf('memo')])
+  expect(await put(path, body)).toEqual({ status, body: { error } })
+  expect([getRecordingLabelsByIds(index, ['memo']).size, ops()]).toEqual([0, []])
+})
+
+test('a body that is no JSON is told as such', async () => {
+  const { ask } = await startTestServer({ recordings: [recordingOf('memo')] })
+  for (const [path, status] of [
+    ['memo/title', 400],
+    ['memo/transcript', 400],
+    ['labels', 500],
+  ] as const) {
+    const reply = await ask(`/api/recordings/${path}`, { method: 'PUT', body: '{' })
+    expect([reply.status, await reply.json()]).toEqual([status, { error: expect.stringContaining('JSON') }])
+  }
+})

@@ -1,0 +1,135 @@
+import { getAnalysesByIds, getAnalysis } from '../../database/analyses.ts'
+import {
+  DEFAULT_RECORDING_LABELS,
+  getRecordingLabelsByIds,
+  setRecordingLabels,
+  syncCategoryTags,
+} from '../../database/labels.ts'
+import { updateUserTitle } from '../../database/titles.ts'
+import { withTransaction } from '../../database/transaction.ts'
+import {
+  clearUserTranscript,
+  resetUserTranscript,
+  updateUserTranscript,
+} from '../../database/userTranscripts.ts'
+import { isWordsOnlyId } from '../../shared/sourceIds.ts'
+import { parseTranscriptSegments } from '../../shared/transcriptSegments.ts'
+import { followFamilyTitles } from '../../takes/followTitles.ts'
+import { noteTitleFromWords } from '../../takes/newRecordings.ts'
+import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
+import { assessTranscriptQuality } from '../../title/transcriptQuality.ts'
+import { transcriptFromRow } from '../../voice-memos/apiRecording.ts'
+import { shownTitleFor } from '../../voice-memos/shownTitle.ts'
+import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
+import { answerFailures } from '../answerFailures.ts'
+import { readJsonBody, readJsonFields } from '../bodies.ts'
+import { recordingFinder } from '../findRecording.ts'
+import { forRecording } from '../forRecording.ts'
+import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { Route } from '../route.ts'
+import { DEFAULT_LIMIT, type ServerState } from '../serverState.ts'
+
+const rename = forRecording(async ({ server, request, response }, recording) => {
+  const { sourceId, deviceId, title: sourceTitle } = recording
+  const { title: given } = await readJsonFields(request)
+  const newTitle = typeof given === 'string' ? given.trim() : ''
+  if (!newTitle) return sendError(response, 400, 'Body must include a non-empty title string')
+
+  const stored = server.withIndex((index) => {
+    const row = updateUserTitle(index, sourceId, newTitle, sourceTitle)
+    const shown = shownTitleFor(recording, row)
+    followFamilyTitles(index, (family) => (family === sourceId ? shown : undefined), server.takes.folder)
+    return row
+  })
+  const phoneSync = syncTitleToPhoneIfEnabled({
+    deviceId,
+    sourceId,
+    currentAppleTitle: sourceTitle,
+    newTitle,
+    additionalFindTitles: [stored.originalTitle],
+    force: true,
+  })
+  sendJson(response, 200, {
+    id: sourceId,
+    title: stored.suggestedTitle,
+    suggestedTitle: stored.suggestedTitle,
+    originalTitle: stored.originalTitle ?? sourceTitle,
+    userEdited: stored.userEdited,
+    phoneSync,
+  })
+})
+
+/** A words-only track is called by its words. */
+function nameByWords(server: ServerState, sourceId: string, text: string) {
+  const { folder } = server.takes
+  const sidecar = readTakeSidecar(folder, sourceId)
+  if (!sidecar) return
+  const title = noteTitleFromWords(text, sidecar.title ?? 'New Recording')
+  writeTakeSidecar(folder, sourceId, { ...sidecar, title })
+  server.refreshSource()
+}
+
+const saveWords = forRecording(async ({ server, request, response }, { sourceId }) => {
+  const segments = parseTranscriptSegments(await readJsonBody(request))
+  if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')
+  const text = segments.map((segment) => segment.text).join('\n')
+  const transcript = server.withIndex((index) => {
+    if (!segments.length) {
+      clearUserTranscript(index, sourceId)
+      return null
+    }
+    const analysis = getAnalysis(index, sourceId)
+    const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
+    const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
+    return updateUserTranscript(index, sourceId, segments, { speechKindIfNew: speechKind })
+  })
+  if (transcript && isWordsOnlyId(sourceId)) nameByWords(server, sourceId, text)
+  sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
+})
+
+const resetWords = forRecording(({ server, response }, { sourceId }) => {
+  const transcript = server.withIndex((index) => resetUserTranscript(index, sourceId))
+  sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
+})
+
+const NO_ITEMS =
+  'items must be a non-empty array of { id, category?, tags?, reviewed?, rating?, note?, trimStartSeconds?, trimEndSeconds? }'
+
+const saveLabels = answerFailures(500, async ({ server, request, response }) => {
+  const items = labelItemsIn((await readJsonFields(request)).items)
+  if (!items.length) return sendError(response, 400, NO_ITEMS)
+  const trimmed = items.filter(hasTrim).map(({ id }) => id)
+  const library = trimmed.length ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
+  const find = recordingFinder(library)
+
+  const saved = server.withIndex((index) =>
+    withTransaction(index, () => {
+      const before = getRecordingLabelsByIds(index, trimmed)
+      const checked = labelPatches(items, (id) => ({
+        durationSeconds: find(id)?.durationSeconds ?? null,
+        labels: before.get(id) ?? DEFAULT_RECORDING_LABELS,
+      }))
+      if (!checked.ok) return checked
+      setRecordingLabels(index, checked.patches)
+
+      // The page may not know yet what was heard since it last looked, and sends its tags without that.
+      const retagged = checked.patches.filter(({ tags }) => tags).map(({ sourceId }) => sourceId)
+      for (const { sourceId, status } of getAnalysesByIds(index, retagged).values()) {
+        if (status === 'ready') syncCategoryTags(index, sourceId)
+      }
+      const ids = items.map(({ id }) => id)
+      const after = getRecordingLabelsByIds(index, ids)
+      return { ok: true, items: ids.map((id) => ({ id, ...after.get(id) })) } as const
+    }),
+  )
+  if (saved.ok) sendJson(response, 200, saved)
+  else sendError(response, 400, saved.error)
+})
+
+export const editRoutes: Route[] = [
+  { method: 'PUT', path: '/api/recordings/labels', handle: saveLabels },
+  { method: 'PUT', path: '/api/recordings/:id/title', handle: answerFailures(400, rename) },
+  { method: 'PUT', path: '/api/recordings/:id/transcript', handle: answerFailures(400, saveWords) },
+  { method: 'POST', path: '/api/recordings/:id/transcript/reset', handle: answerFailures(400, resetWords) },
+]

@@ -1,0 +1,116 @@
+import type { WritableIndex } from '../../database/access.ts'
+import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../../database/deletedNames.ts'
+import { clearRecordingStates, setRecordingStates } from '../../database/recordingState.ts'
+import { getTitleSuggestionsByIds } from '../../database/titles.ts'
+import { withTransaction } from '../../database/transaction.ts'
+import { nameTombstoneFor } from '../../database/visibility.ts'
+import { isInside } from '../../filesystem/inside.ts'
+import { isTakeId } from '../../shared/sourceIds.ts'
+import type { LifecycleState } from '../../shared/syncOp.ts'
+import { displayTitleFor } from '../../shared/titles.ts'
+import { moveToTrash } from '../../takes/moveToTrash.ts'
+import { incrementTelemetryCounter } from '../../telemetry/counters.ts'
+import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
+import { answerFailures } from '../answerFailures.ts'
+import { readJsonFields } from '../bodies.ts'
+import { recordingFinder } from '../findRecording.ts'
+import { forRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { Route } from '../route.ts'
+import { DEFAULT_LIMIT, type ServerState } from '../serverState.ts'
+
+const STATES: readonly LifecycleState[] = ['trashed', 'active', 'deleted']
+
+/** Hides recordings for good, or until they get another name where they come from. */
+function markDeletedWithNameTombstones(index: WritableIndex, recordings: readonly VoiceMemoRecord[]) {
+  const ids = recordings.map(({ sourceId }) => sourceId)
+  withTransaction(index, () => {
+    setRecordingStates(index, ids, 'deleted')
+    const titles = getTitleSuggestionsByIds(index, ids)
+    upsertDeletedNames(
+      index,
+      recordings.flatMap((recording) => {
+        const title = displayTitleFor(recording, titles.get(recording.sourceId))
+        return nameTombstoneFor(recording, title) ?? []
+      }),
+    )
+  })
+}
+
+async function deleteForGood(server: ServerState, ids: readonly string[]) {
+  const find = recordingFinder(await server.source.listRecordings({ limit: DEFAULT_LIMIT }))
+  const found = ids.flatMap((id) => find(id) ?? [])
+  server.withIndex((index) =>
+    withTransaction(index, () => {
+      markDeletedWithNameTombstones(index, found)
+      // What isn't listed now must stay hidden should it come back.
+      setRecordingStates(
+        index,
+        ids.filter((id) => !find(id)),
+        'deleted',
+      )
+    }),
+  )
+}
+
+async function setState(server: ServerState, ids: readonly string[], state: LifecycleState) {
+  if (state === 'deleted') return deleteForGood(server, ids)
+  if (state === 'trashed') {
+    server.withIndex((index) => setRecordingStates(index, ids, 'trashed'))
+    return incrementTelemetryCounter('trashActions', ids.length)
+  }
+  server.withIndex((index) =>
+    withTransaction(index, () => {
+      clearRecordingStates(index, ids)
+      clearDeletedNamesBySourceIds(index, ids)
+    }),
+  )
+}
+
+const setStates = answerFailures(500, async ({ server, request, response }) => {
+  const body = await readJsonFields(request)
+  const ids = Array.isArray(body.ids)
+    ? body.ids.filter((id): id is string => typeof id === 'string' && id !== '')
+    : []
+  if (!ids.length) return sendError(response, 400, 'ids must be a non-empty array of strings')
+  const state = STATES.find((known) => known === body.state)
+  if (!state) return sendError(response, 400, "state must be 'trashed', 'active', or 'deleted'")
+  await setState(server, ids, state)
+  sendJson(response, 200, { ok: true, ids, state })
+})
+
+const setStateOfOne = (state: LifecycleState) =>
+  forRecording(async ({ server, response }, { sourceId: id }) => {
+    await setState(server, [id], state)
+    sendJson(response, 200, { ok: true, id, state })
+  })
+
+const trashFile = answerFailures(500, async ({ server, response, params: { id = '' } }) => {
+  if (!isTakeId(id)) {
+    const refusal = 'Only a take can be moved to the Trash. Pellucrane never changes your Voice Memos.'
+    return sendError(response, 403, refusal)
+  }
+  const take = await server.findRecording(id)
+  if (!take) return sendError(response, 404, RECORDING_NOT_FOUND)
+  const path = await server.source.resolveAudio(take)
+  // A take of another Mac plays from the folder they share, where its file is that Mac's.
+  if (!path || !isInside(server.takes.folder, path)) return sendError(response, 404, 'Audio file not found')
+
+  // Opened before the file goes, so that nothing goes while the index can't be had.
+  const index = server.openIndex()
+  try {
+    await moveToTrash(path)
+    markDeletedWithNameTombstones(index, [take])
+  } finally {
+    index.close()
+  }
+  sendJson(response, 200, { ok: true, id: take.sourceId, state: 'deleted' })
+})
+
+export const lifecycleRoutes: Route[] = [
+  { method: 'POST', path: '/api/recordings/state', handle: setStates },
+  { method: 'POST', path: '/api/recordings/:id/trash', handle: setStateOfOne('trashed') },
+  { method: 'POST', path: '/api/recordings/:id/restore', handle: setStateOfOne('active') },
+  { method: 'POST', path: '/api/recordings/:id/delete', handle: setStateOfOne('deleted') },
+  { method: 'POST', path: '/api/recordings/:id/trash-file', handle: trashFile },
+]

@@ -1,0 +1,29 @@
+import { normalizeMarks } from './textMarks.ts'
+import type { TranscriptSegment } from './transcript.ts'
+
+/** The seconds that a value sent stands for, as JSON's own values convert to numbers; NaN when it's none. */
+function secondsFrom(value: unknown) {
+  if (typeof value === 'object' && value !== null) return Number.NaN
+  // Only decimal numbers count: Number() also reads "0x10".
+  return typeof value === 'string' && /[box]/i.test(value) ? Number.NaN : Number(value)
+}
+
+function parseSegment(value: unknown): TranscriptSegment | null {
+  const { t, text, marks, chords, chordMarks } = (value ?? {}) as Record<string, unknown>
+  const seconds = secondsFrom(t)
+  if (!Number.isFinite(seconds) || typeof text !== 'string') return null
+  const styles = normalizeMarks(marks, text.length)
+  const segment = { t: seconds, text, ...(styles && { marks: styles }) }
+  // The blanks before a chord put it over its syllable.
+  if (typeof chords !== 'string' || !chords.trim()) return segment
+  const chordStyles = normalizeMarks(chordMarks, chords.length)
+  return { ...segment, chords, ...(chordStyles && { chordMarks: chordStyles }) }
+}
+
+/** The `segments` of a request's body, or null when one of them is no line of words. An empty list clears the words. */
+export function parseTranscriptSegments(body: unknown): TranscriptSegment[] | null {
+  const { segments } = (body ?? {}) as Record<string, unknown>
+  if (!Array.isArray(segments)) return null
+  const parsed = segments.map(parseSegment)
+  return parsed.every((segment) => segment !== null) ? parsed : null
+}

@@ -1,0 +1,41 @@
+import { writeFileSync } from 'node:fs'
+import { expect, test } from 'vitest'
+import { writeJsonFile } from '../filesystem/jsonFile.ts'
+import { incrementTelemetryCounter, readTelemetryState, TELEMETRY_STATE_PATH } from './counters.ts'
+
+test('counts go on from what is stored, whoever stored it', () => {
+  incrementTelemetryCounter('trashActions', 3)
+  const { installId } = readTelemetryState()
+  writeJsonFile(TELEMETRY_STATE_PATH, {
+    installId,
+    installCreatedAt: '2026-03-01T20:00:00.000Z',
+    lastSentDate: '2026-03-02',
+    counters: { trashActions: 5, analyzeRuns: -1, regroupRuns: 2.5, other: 1 },
+    analyticsChoiceMade: true,
+  })
+  incrementTelemetryCounter('trashActions')
+  expect(readTelemetryState()).toEqual({
+    installId,
+    installCreatedAt: '2026-03-01T20:00:00.000Z',
+    lastSentDate: '2026-03-02',
+    counters: {
+      analyzeRuns: 0,
+      analyzeErrors: 0,
+      importErrors: 0,
+      regroupRuns: 0,
+      deviceSyncRuns: 0,
+      trashActions: 6,
+    },
+    analyticsChoiceMade: true,
+  })
+})
+
+test('a broken file starts anew', () => {
+  writeFileSync(TELEMETRY_STATE_PATH, '{"installId": ""')
+  incrementTelemetryCounter('analyzeRuns')
+  expect(readTelemetryState()).toMatchObject({
+    installId: expect.stringMatching(/^[\da-f-]{36}$/),
+    lastSentDate: null,
+    counters: { analyzeRuns: 1, trashActions: 0 },
+  })
+})

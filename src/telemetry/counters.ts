@@ -1,0 +1,55 @@
+import { randomUUID } from 'node:crypto'
+import { join } from 'node:path'
+import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+
+export const TELEMETRY_STATE_PATH = join(WORKBENCH_HOME, 'telemetry.json')
+
+/** What a usage report counts. */
+const EVENT_COUNTER_KEYS = [
+  'analyzeRuns',
+  'analyzeErrors',
+  'importErrors',
+  'regroupRuns',
+  'deviceSyncRuns',
+  'trashActions',
+] as const
+
+type EventCounter = (typeof EVENT_COUNTER_KEYS)[number]
+
+interface TelemetryState {
+  /** Random, so that it says nothing about whose Mac this is. */
+  installId: string
+  installCreatedAt: string
+  /** The UTC day of the last report that arrived. */
+  lastSentDate: string | null
+  counters: Record<EventCounter, number>
+  /** There once the user has said whether anything may be sent. */
+  analyticsChoiceMade?: true
+}
+
+const isCount = (value: unknown) => Number.isInteger(value) && Number(value) >= 0
+const textOr = <T>(value: unknown, otherwise: T) => (typeof value === 'string' ? value : otherwise)
+
+/** Read anew each time, since a watcher in a process of its own counts in the same file. */
+export function readTelemetryState(): TelemetryState {
+  const file = readJsonFile(TELEMETRY_STATE_PATH)
+  const stored = isRecord(file) && textOr(file.installId, '') ? file : {}
+  const counts = isRecord(stored.counters) ? stored.counters : {}
+  return {
+    installId: textOr(stored.installId, randomUUID()),
+    installCreatedAt: textOr(stored.installCreatedAt, new Date().toISOString()),
+    lastSentDate: textOr(stored.lastSentDate, null),
+    counters: Object.fromEntries(
+      EVENT_COUNTER_KEYS.map((key) => [key, isCount(counts[key]) ? counts[key] : 0]),
+    ) as TelemetryState['counters'],
+    ...(stored.analyticsChoiceMade === true && { analyticsChoiceMade: true }),
+  }
+}
+
+/** Counted whatever the user's choice: that only decides whether it's ever sent. */
+export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
+  const state = readTelemetryState()
+  state.counters[key] += amount
+  replaceJsonFile(TELEMETRY_STATE_PATH, state)
+}
