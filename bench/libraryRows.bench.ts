@@ -14,11 +14,11 @@ export default [
     limitName: 'the same rows in plain SQL',
     aim: 2,
     run: () =>
-      withTempFolder('bench-library-rows-', (folder) => {
+      withTempFolder('bench-library-rows-', async (folder) => {
         const index = openWorkbenchIndex(join(folder, 'index.sqlite'))
         try {
           const ids = fillIndex(index, RECORDINGS)
-          return fastestInTurns(ROUNDS, {
+          return await fastestInTurns(ROUNDS, {
             ours: () => {
               for (const read of Object.values(LIBRARY_ROWS)) read(index, ids)
             },
