@@ -8,6 +8,7 @@ import { type RandomRequest, randomRequest, sendRaw } from '../../test/randomReq
 import { isInside } from '../filesystem/inside.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
+import { wavHeader } from '../takes/growingWav.ts'
 import { ROUTES } from './routeTable.ts'
 import { WEB_DIST_DIR } from './staticFiles.ts'
 
@@ -37,12 +38,13 @@ test('whatever is asked, the server answers as told and goes on', {
 }, async () => {
   // No request may start one of this machine's programs.
   vi.stubEnv('PATH', '')
-  const audio = join(WORKBENCH_HOME, 'song.m4a')
+  const audio = join(WORKBENCH_HOME, 'song.wav')
   mkdirSync(WORKBENCH_HOME, { recursive: true })
-  writeFileSync(audio, 'sound')
+  const sound = new Uint8Array(16_000)
+  writeFileSync(audio, Buffer.concat([wavHeader({ sampleRate: 8000, channels: 1 }, sound.length), sound]))
   const ids = ['memo-1', 'take:2', 'a/b', 'é %']
   const { port, ask } = await startTestServer({
-    recordings: ids.map((id) => recordingOf(id, { resolvedBackupPath: audio, fileSizeBytes: 5 })),
+    recordings: ids.map((id) => recordingOf(id, { resolvedBackupPath: audio, fileSizeBytes: 16_044 })),
   })
   const opened = noteOpenedFiles()
   const faults: string[] = []
