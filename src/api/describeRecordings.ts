@@ -5,7 +5,7 @@ import { listModifiedAt } from '../database/progress.ts'
 import type { RecordingState } from '../database/recordingState.ts'
 import { listSnippets, type SnippetRow } from '../database/snippets.ts'
 import { listTakes } from '../database/takes.ts'
-import { getTranscriptsByIds } from '../database/transcripts.ts'
+import { getShownTranscriptsByIds } from '../database/transcripts.ts'
 import type { ApiRecording } from '../shared/apiRecording.ts'
 import type { TitleSuggestionRow } from '../shared/titles.ts'
 import { liveTakeCounts } from '../takes/families.ts'
@@ -18,11 +18,14 @@ import {
 import { shownTitleFor } from '../voice-memos/shownTitle.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 
+/** Enough to make few queries, and so few that their texts needn't all be held at once. */
+const RECORDINGS_AT_ONCE = 400
+
 /**
- * The records as the window gets them, with a number of queries that doesn't grow with theirs. `listed` holds the
- * originals that clips and takes can link back to; `states` and `titles` are those of the records and the originals.
+ * The records as the window gets them, made while they are taken. `listed` holds the originals that clips and takes can
+ * link back to; `states` and `titles` are those of the records and the originals.
  */
-export function describeRecordings(
+export function* describeRecordings(
   index: ReadableIndex,
   records: readonly VoiceMemoRecord[],
   {
@@ -34,11 +37,7 @@ export function describeRecordings(
     states: ReadonlyMap<string, RecordingState>
     titles: ReadonlyMap<string, TitleSuggestionRow>
   },
-): ApiRecording[] {
-  const ids = records.map(({ sourceId }) => sourceId)
-  const analyses = getAnalysesByIds(index, ids)
-  const transcripts = getTranscriptsByIds(index, ids)
-  const labels = getRecordingLabelsByIds(index, ids)
+): Generator<ApiRecording> {
   const modifiedAt = listModifiedAt(index)
   const snippets = listSnippets(index)
   const snippetsOf = snippetsByParent(snippets.values())
@@ -52,22 +51,29 @@ export function describeRecordings(
     return take && takeOriginFrom(take, shown, titles.get(sourceId)?.suggestedTitle ?? null)
   }
 
-  return records.map((record) => {
-    const { sourceId } = record
-    const snippet = snippets.get(sourceId)
-    return toApiRecording(record, {
-      analysis: analyses.get(sourceId),
-      title: titles.get(sourceId),
-      transcript: transcripts.get(sourceId),
-      labels: labels.get(sourceId),
-      deleted: states.get(sourceId) === 'trashed',
-      modifiedAt: modifiedAt.get(sourceId),
-      snippetOf: snippet && snippetOriginFrom(snippet, listed.get(snippet.parentSourceId)),
-      snippets: snippetRangesFrom(snippetsOf.get(sourceId) ?? []),
-      takeOf: takeOf(sourceId),
-      familyTakesUsed: liveTakes.get(takes.get(sourceId)?.familySourceId ?? sourceId),
-    })
-  })
+  for (let at = 0; at < records.length; at += RECORDINGS_AT_ONCE) {
+    const some = records.slice(at, at + RECORDINGS_AT_ONCE)
+    const ids = some.map(({ sourceId }) => sourceId)
+    const analyses = getAnalysesByIds(index, ids)
+    const transcripts = getShownTranscriptsByIds(index, ids)
+    const labels = getRecordingLabelsByIds(index, ids)
+    for (const record of some) {
+      const { sourceId } = record
+      const snippet = snippets.get(sourceId)
+      yield toApiRecording(record, {
+        analysis: analyses.get(sourceId),
+        title: titles.get(sourceId),
+        transcript: transcripts.get(sourceId),
+        labels: labels.get(sourceId),
+        deleted: states.get(sourceId) === 'trashed',
+        modifiedAt: modifiedAt.get(sourceId),
+        snippetOf: snippet && snippetOriginFrom(snippet, listed.get(snippet.parentSourceId)),
+        snippets: snippetRangesFrom(snippetsOf.get(sourceId) ?? []),
+        takeOf: takeOf(sourceId),
+        familyTakesUsed: liveTakes.get(takes.get(sourceId)?.familySourceId ?? sourceId),
+      })
+    }
+  }
 }
 
 /** Each recording's clips in the order they sound in it. */

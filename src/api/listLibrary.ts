@@ -6,22 +6,26 @@ import { clearRecordingStates, getRecordingStates } from '../database/recordingS
 import { getTitleSuggestionsByIds } from '../database/titles.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { filterRecordingsByDeletedNames } from '../database/visibility.ts'
-import type { RecordingListResponse } from '../shared/apiRecording.ts'
+import type { ApiRecording, RecordingListResponse } from '../shared/apiRecording.ts'
 import { formatBytes } from '../shared/formatBytes.ts'
 import { displayTitleFor } from '../shared/titles.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { describeRecordings } from './describeRecordings.ts'
 import { totalAudioBytes } from './totalAudioBytes.ts'
 
+interface LibraryList extends Omit<RecordingListResponse, 'recordings'> {
+  recordings: Iterable<ApiRecording>
+}
+
 /**
  * The first so many of the recordings that the library shows, and how many there are. A deleted one that got a new name
- * outside the app since is back, for good.
+ * outside the app since is back, for good. The records are made while they are taken, so the index must stay open.
  */
 export function listLibrary(
   index: WritableIndex,
   records: readonly VoiceMemoRecord[],
   limit: number,
-): Omit<RecordingListResponse, 'source'> {
+): Omit<LibraryList, 'source'> {
   const ids = records.map(({ sourceId }) => sourceId)
   const states = getRecordingStates(index, ids)
   const titles = getTitleSuggestionsByIds(index, ids)
@@ -54,4 +58,16 @@ export function listLibrary(
       titles,
     }),
   }
+}
+
+/**
+ * Made recording by recording: a whole library in memory, then all of its text, then the bytes of that would take half
+ * as long again.
+ */
+export function libraryJson({ recordings, ...facts }: LibraryList) {
+  const parts = [Buffer.from(`${JSON.stringify(facts).slice(0, -1)},"recordings":[`)]
+  for (const recording of recordings) {
+    parts.push(Buffer.from(`${parts.length > 1 ? ',' : ''}${JSON.stringify(recording)}`))
+  }
+  return Buffer.concat([...parts, Buffer.from(']}')])
 }

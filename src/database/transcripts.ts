@@ -26,33 +26,36 @@ type StoredTranscript = Omit<
   vocalsSeparated: number | null
 }
 
-const COLUMNS = {
+/** What the window shows of a transcript. The rest, the word timings above all, outweighs it in a whole library. */
+const SHOWN_COLUMNS = {
   sourceId: 'source_id',
   text: 'text',
   segmentsJson: 'segments_json',
-  originalText: 'original_text',
   originalSegmentsJson: 'original_segments_json',
   sampleStartSeconds: 'sample_start_seconds',
   sampleSeconds: 'sample_seconds',
   isPartial: 'is_partial',
   userEdited: 'user_edited',
   speechKind: 'speech_kind',
-  vocalsSeparated: 'vocals_separated',
-  transcribeBackend: 'transcribe_backend',
-  transcribeModel: 'transcribe_model',
   transcribedAt: 'transcribed_at',
   status: 'status',
   error: 'error',
+} as const satisfies Partial<Record<keyof StoredTranscript, string>>
+
+const COLUMNS = {
+  ...SHOWN_COLUMNS,
+  originalText: 'original_text',
+  vocalsSeparated: 'vocals_separated',
+  transcribeBackend: 'transcribe_backend',
+  transcribeModel: 'transcribe_model',
   wordsJson: 'words_json',
 } as const satisfies Record<keyof StoredTranscript, string>
 
-function transcriptOf({
+function shownTranscriptOf({
   segmentsJson,
   originalSegmentsJson,
-  wordsJson,
   ...row
-}: StoredTranscript): TranscriptRow {
-  const words = jsonList(wordsJson) as TimedWord[]
+}: Pick<StoredTranscript, keyof typeof SHOWN_COLUMNS>) {
   const segments = jsonList(segmentsJson) as TranscriptSegment[]
   let originalSegments: TranscriptSegment[] | null = null
   // Most were never edited, and reading the same lines twice would double what a whole library costs.
@@ -62,12 +65,31 @@ function transcriptOf({
     ...row,
     segments,
     originalSegments,
-    words: words.length ? words : null,
     isPartial: row.isPartial === 1,
     userEdited: row.userEdited === 1,
-    vocalsSeparated: row.vocalsSeparated === 1,
   }
 }
+
+function transcriptOf(row: StoredTranscript): TranscriptRow {
+  const { originalText, vocalsSeparated, transcribeBackend, transcribeModel, wordsJson, ...shown } = row
+  const words = jsonList(wordsJson) as TimedWord[]
+  return {
+    ...shownTranscriptOf(shown),
+    originalText,
+    vocalsSeparated: vocalsSeparated === 1,
+    transcribeBackend,
+    transcribeModel,
+    words: words.length ? words : null,
+  }
+}
+
+export const getShownTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
+    index,
+    `SELECT ${selectList(SHOWN_COLUMNS)} FROM transcripts WHERE source_id IN ($ids)`,
+    sourceIds,
+    shownTranscriptOf,
+  )
 
 export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
   recordsByIds(

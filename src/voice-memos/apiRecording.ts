@@ -17,7 +17,6 @@ import type {
 import { resolveEffectiveCategory } from '../shared/categories.ts'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import { displayTitleFor, resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/titles.ts'
-import type { TranscriptRow } from '../shared/transcript.ts'
 import { voiceMemosName } from './titles.ts'
 import type { VoiceMemoRecord } from './types.ts'
 
@@ -27,7 +26,7 @@ type Maybe<T> = T | null | undefined
 interface KnownOfRecording {
   analysis?: Maybe<AnalysisRow>
   title?: Maybe<TitleSuggestionRow>
-  transcript?: Maybe<TranscriptRow>
+  transcript?: Maybe<ApiTranscript>
   labels?: Maybe<RecordingLabels>
   /** It's in the Archive, or for the sync's own comparison not active at all. */
   deleted?: boolean
@@ -117,7 +116,8 @@ export const titleSuggestionFromRow = (row: Maybe<TitleSuggestionRow>): ApiTitle
       }
     : null
 
-export const transcriptFromRow = (row: Maybe<TranscriptRow>): ApiTranscript | null =>
+/** Leaves out whatever else the row holds. */
+export const transcriptFromRow = (row: Maybe<ApiTranscript>): ApiTranscript | null =>
   row
     ? {
         segments: row.segments,

@@ -2,6 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { upsertDeletedNames } from '../../database/deletedNames.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
 import { getRecordingState, setRecordingState } from '../../database/recordingState.ts'
@@ -9,7 +10,7 @@ import { insertSnippet } from '../../database/snippets.ts'
 import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titles.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
-import type { ApiRecording, RecordingListResponse } from '../../shared/apiRecording.ts'
+import type { ApiRecording, PeaksResponse, RecordingListResponse } from '../../shared/apiRecording.ts'
 import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 
@@ -113,6 +114,31 @@ test("audio that can't be converted is sent as it is", async () => {
   writeFileSync(path, 'no sound')
   const sent = await ask('/api/recordings/a/audio')
   expect([sent.headers.get('content-type'), await sent.text()]).toEqual(['audio/mp4', 'no sound'])
+})
+
+test('a waveform is made when it is first asked for, also for what is deleted', async () => {
+  const path = join(WORKBENCH_HOME, 'memo.wav')
+  const { ask, index } = await startLibrary([
+    recordingOf('memo-1', { resolvedBackupPath: path }),
+    recordingOf('cloud'),
+  ])
+  const peaks = async (id: string) => {
+    const reply = await ask(`/api/recordings/${id}/peaks`)
+    return { status: reply.status, body: (await reply.json()) as PeaksResponse }
+  }
+  setRecordingState(index, 'memo-1', 'deleted')
+  expect(await peaks('memo-1')).toEqual({
+    status: 500,
+    body: { error: expect.stringContaining('memo.wav') },
+  })
+
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=duration=0.2', path])
+  const made = await peaks('memo')
+  expect(made).toMatchObject({ status: 200, body: { id: 'memo-1', resolution: 512 } })
+  writeFileSync(path, 'no sound any more')
+  expect((await peaks('memo-1')).body.peaks).toEqual(made.body.peaks)
+  expect(await peaks('cloud')).toEqual({ status: 404, body: { error: 'Audio file missing' } })
+  expect(await peaks('unknown')).toEqual({ status: 404, body: { error: 'Recording not found' } })
 })
 
 test('clips and takes tell where they come from, and whether that is still there', async () => {

@@ -1,20 +1,24 @@
+import { ensureWaveform } from '../../audio/waveform.ts'
 import type { ReadableIndex } from '../../database/access.ts'
 import { getRecordingState, getRecordingStates } from '../../database/recordingState.ts'
 import { getSnippet } from '../../database/snippets.ts'
 import { getTake } from '../../database/takes.ts'
 import { getTitleSuggestionsByIds } from '../../database/titles.ts'
+import type { PeaksResponse } from '../../shared/apiRecording.ts'
 import { buildCompositeSource } from '../../voice-memos/buildSource.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
+import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
+import { answerFailures } from '../answerFailures.ts'
 import { ensureBrowserAudio } from '../browserAudio.ts'
 import { describeRecordings } from '../describeRecordings.ts'
-import { listLibrary } from '../listLibrary.ts'
-import { sendError, sendJson, sendText } from '../replies.ts'
+import { forRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { libraryJson, listLibrary } from '../listLibrary.ts'
+import { sendError, sendJson, sendJsonBytes, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import { DEFAULT_LIMIT } from '../serverState.ts'
 import { streamFile } from '../streamFile.ts'
 
 const NO_SOURCES = 'No ingest sources are configured. Add Voice Memos, an import folder, or Apple Notes.'
-const NOT_FOUND = 'Recording not found'
 const NO_AUDIO = 'Audio file missing'
 
 function limitOf(url: URL) {
@@ -29,8 +33,10 @@ async function sendLibrary({ server, response, url }: ApiCall) {
   }
   // The totals are of everything, so a small limit reads no less.
   const records = await server.source.listRecordings({ limit: DEFAULT_LIMIT })
-  const library = server.withIndex((index) => listLibrary(index, records, limitOf(url)))
-  sendJson(response, 200, { source: kind, ...library })
+  const json = server.withIndex((index) =>
+    libraryJson({ source: kind, ...listLibrary(index, records, limitOf(url)) }),
+  )
+  sendJsonBytes(response, 200, json)
 }
 
 /** The recordings that this one was cut from or recorded of; null when it's deleted. */
@@ -40,27 +46,26 @@ function originalsOf(index: ReadableIndex, sourceId: string) {
   return originals.filter((id) => id !== undefined)
 }
 
-async function sendRecording({ server, response, params: { id = '' } }: ApiCall) {
-  const record = await server.findRecording(id)
-  const originals = record && server.withIndex((index) => originalsOf(index, record.sourceId))
-  if (!originals) return sendError(response, 404, NOT_FOUND)
+async function sendRecording({ server, response }: ApiCall, record: VoiceMemoRecord) {
+  const originals = server.withIndex((index) => originalsOf(index, record.sourceId))
+  if (!originals) return sendError(response, 404, RECORDING_NOT_FOUND)
 
   const library = originals.length ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
   const ids = [record.sourceId, ...originals]
-  const [recording] = server.withIndex((index) =>
-    describeRecordings(index, [record], {
+  const [recording] = server.withIndex((index) => [
+    ...describeRecordings(index, [record], {
       listed: new Map(library.map((listed) => [listed.sourceId, listed])),
       states: getRecordingStates(index, ids),
       titles: getTitleSuggestionsByIds(index, ids),
     }),
-  )
+  ])
   sendJson(response, 200, recording)
 }
 
 async function sendAudio({ server, request, response, params: { id = '' } }: ApiCall) {
   const record = await server.findRecording(id)
   const state = record && server.withIndex((index) => getRecordingState(index, record.sourceId))
-  if (!record || state === 'deleted') return sendText(response, 404, NOT_FOUND)
+  if (!record || state === 'deleted') return sendText(response, 404, RECORDING_NOT_FOUND)
   const path = await server.source.resolveAudio(record)
   if (!path) return sendText(response, 404, NO_AUDIO)
 
@@ -72,8 +77,24 @@ async function sendAudio({ server, request, response, params: { id = '' } }: Api
   await streamFile(request, response, audio.path, audio.contentType)
 }
 
+async function sendPeaks({ server, response }: ApiCall, record: VoiceMemoRecord) {
+  const { sourceId, durationSeconds } = record
+  const audioPath = await server.source.resolveAudio(record)
+  if (!audioPath) return sendError(response, 404, NO_AUDIO)
+  // The envelope opens the index for itself, so whether that may be done is asked first.
+  server.withIndex(() => {})
+  const envelope = await ensureWaveform({ sourceId, audioPath, durationSeconds })
+  const peaks: PeaksResponse = { id: sourceId, ...envelope }
+  sendJson(response, 200, peaks)
+}
+
 export const libraryRoutes: Route[] = [
   { method: 'GET', path: '/api/recordings', handle: sendLibrary },
   { method: 'GET', path: '/api/recordings/:id/audio', handle: sendAudio },
-  { method: 'GET', path: '/api/recordings/:id', handle: sendRecording },
+  {
+    method: 'GET',
+    path: '/api/recordings/:id/peaks',
+    handle: answerFailures(500, forRecording(sendPeaks)),
+  },
+  { method: 'GET', path: '/api/recordings/:id', handle: forRecording(sendRecording) },
 ]
