@@ -8,6 +8,9 @@ export const NEW_RECORDING_PREFIX = 'rec:'
 export const WORDS_ONLY_PREFIX = 'note:'
 export const SNIPPET_PREFIX = 'snip:'
 
+/** The source that lists this Mac's own Voice Memos. */
+export const SYNCED_STORE_DEVICE_ID = 'mac-synced-store'
+
 export const isPhoneId = (id: string) => id.startsWith(PHONE_PREFIX)
 export const isTakeId = (id: string) => id.startsWith(TAKE_PREFIX)
 export const isNewRecordingId = (id: string) => id.startsWith(NEW_RECORDING_PREFIX)

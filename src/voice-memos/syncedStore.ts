@@ -2,6 +2,7 @@ import { closeSync, existsSync, openSync, readdirSync, readSync, statSync } from
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isInside } from '../filesystem/inside.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import {
   countRecordings,
   openRecordingsDb,
@@ -14,8 +15,6 @@ import { folderInspection, type VoiceMemoRecord, type VoiceMemoSource } from './
 export const SYNCED_STORE_RECORDINGS_DIR =
   process.env.PELLUCRANE_SYNCED_STORE_DIR?.trim() ||
   join(homedir(), 'Library/Group Containers/group.com.apple.VoiceMemos.shared/Recordings')
-
-export const SYNCED_STORE_DEVICE_ID = 'mac-synced-store'
 
 const DEFAULT_LIMIT = 20
 

@@ -193,7 +193,7 @@ interface ActionFields {
     contentStyle: ContentStyle
     description: string
     backgroundVoice?: boolean | undefined
-  } & Pick<RecordingClassification, 'confidence' | 'components'>
+  } & Required<Pick<RecordingClassification, 'confidence' | 'components'>>
 
   PLAY_TOGGLE: One
   PLAY: Nothing
@@ -213,10 +213,8 @@ export type ActionType = keyof ActionFields
 export type ActionOf<T extends ActionType> = { [K in T]: Readonly<{ type: K } & ActionFields[K]> }[T]
 export type LibraryAction = ActionOf<ActionType>
 
-/** What some of the actions do to the state. */
-export type Effects<T extends ActionType> = {
-  [K in T]: (state: LibraryState, action: ActionOf<K>) => LibraryState
-}
+/** What each action does to the state. One that changes nothing answers the very same state. */
+export type Effects = { [T in ActionType]: (state: LibraryState, action: ActionOf<T>) => LibraryState }
 
 export const LAYOUT_KEY = 'kpl.libraryLayout'
 

@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest'
+import type { UiRecording } from '../../data/types.ts'
+import { changedBy, library } from '../../testing/library.ts'
+import { recording } from '../../testing/recordings.ts'
+import { libraryReducer } from '../libraryReducer.ts'
+import type { LibraryState } from '../libraryState.ts'
+
+const totals = {
+  sourceLabel: null,
+  withAudioCount: 0,
+  totalAudioBytes: 0,
+  totalAudioBytesLabel: '0 B',
+  analyzedCount: 0,
+}
+const refresh = (recordings: UiRecording[]) => ({ type: 'MERGE_RECORDINGS', ...totals, recordings }) as const
+const load = (recordings: UiRecording[]) => ({ type: 'LOAD_SUCCESS', ...totals, recordings }) as const
+const words = [{ t: 0, text: 'Driving' }]
+
+test('a refresh that brings nothing new gives the very same state, though every record comes anew', () => {
+  const listed = () => [recording('A', { transcript: words }), recording('B', { tags: ['Demo'] })]
+  expect(changedBy(library(listed()), refresh(structuredClone(listed())))).toBeNull()
+})
+
+test.each<[string, Partial<UiRecording>, Partial<LibraryState>]>([
+  ['its title is being typed', {}, { titleEditingId: 'A' }],
+  ['it is being processed', { processingState: 'analyzing' }, {}],
+])('a refresh leaves a recording whole while %s', (_, known, state) => {
+  const sent = [recording('A', { title: 'New', tags: ['Demo'] })]
+  expect(changedBy(library([recording('A', known)], state), refresh(sent))).toBeNull()
+})
+
+test('a refresh keeps what the user said until a full load, but labels are the server’s', () => {
+  let state = library([recording('A', { tags: ['Mine'], reviewed: true })])
+  for (const action of [
+    { type: 'SET_CATEGORY', id: 'A', category: 'Lyric' },
+    { type: 'SET_CONTENT_STYLE', id: 'A', contentStyle: 'Sung' },
+    { type: 'SET_ROLE', id: 'A', role: 'Verse' },
+    { type: 'RENAME', id: 'A', title: 'Home' },
+    { type: 'UPDATE_TRANSCRIPT', id: 'A', transcript: words },
+  ] as const) {
+    state = libraryReducer(state, action)
+  }
+  const sent = recording('A', { tags: ['Theirs'], trashed: true, title: 'Machine’s', contentStyle: 'Guitar' })
+  const merged = libraryReducer(state, refresh([sent]))
+  expect(merged.recordings[0]).toMatchObject({
+    title: 'Home',
+    suggestedTitle: 'Home',
+    category: 'Lyric',
+    contentStyle: 'Sung',
+    transcript: words,
+    classification: { category: 'Lyric', contentStyle: 'Sung', suggestedRole: 'Verse', roleSource: 'user' },
+    tags: ['Theirs'],
+    reviewed: false,
+    trashed: true,
+  })
+  expect(libraryReducer(merged, refresh([sent]))).toBe(merged)
+  expect(libraryReducer(merged, load([sent])).recordings).toEqual([sent])
+})
+
+test('what was removed here stays out until the server has dropped it, and a full load shows it again', () => {
+  const [a, b, c] = [recording('A'), recording('B'), recording('C')]
+  const removed = library([a], { removedIds: ['B'] })
+  expect(changedBy(removed, refresh([c, b, a]))).toEqual({ C: c })
+  expect(changedBy(removed, refresh([a]))).toEqual({ removedIds: [] })
+  expect(changedBy(removed, load([a, b]))).toEqual({ B: b, removedIds: [] })
+})
+
+test('what a refresh no longer lists is neither chosen, open nor playing', () => {
+  const playback = { recordingId: 'B', playing: true, positionSeconds: 9, speed: 1.5 }
+  const state = library([recording('A'), recording('B')], {
+    selectedIds: ['B', 'A'],
+    activeRecordingId: 'B',
+    playback,
+  })
+  expect(changedBy(state, refresh([recording('A')]))).toEqual({
+    selectedIds: ['A'],
+    activeRecordingId: null,
+    playback: { recordingId: null, playing: false, positionSeconds: 0, speed: 1.5 },
+  })
+})
+
+test('a full load closes and stops what was open, and keeps filters and questions', () => {
+  const state = library([recording('A')], {
+    loadStatus: 'loading',
+    search: 'night',
+    titleEditingId: 'A',
+    selectedIds: ['A'],
+    activeRecordingId: 'A',
+    playback: { recordingId: 'A', playing: true, positionSeconds: 9, speed: 2 },
+  })
+  expect(changedBy(state, load([recording('A')]))).toEqual({
+    loadStatus: 'ready',
+    selectedIds: [],
+    activeRecordingId: null,
+    playback: { recordingId: null, playing: false, positionSeconds: 0, speed: 2 },
+  })
+})

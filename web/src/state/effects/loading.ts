@@ -1,0 +1,104 @@
+import type { UiRecording } from '../../data/types.ts'
+import type { ActionOf, Effects, LibraryState } from '../libraryState.ts'
+import { sameValue, withChanges } from '../withChanges.ts'
+import { stopped } from './playback.ts'
+
+const loaded = ({
+  sourceLabel,
+  withAudioCount,
+  totalAudioBytes,
+  totalAudioBytesLabel,
+  analyzedCount,
+}: ActionOf<'LOAD_SUCCESS' | 'MERGE_RECORDINGS'>): Partial<LibraryState> => ({
+  sourceLabel,
+  withAudioCount,
+  totalAudioBytes,
+  totalAudioBytesLabel,
+  analyzedCount,
+  loadStatus: 'ready',
+  loadError: null,
+})
+
+const byId = (recordings: readonly UiRecording[]) =>
+  new Map(recordings.map((recording) => [recording.id, recording]))
+
+/** The record the window already has, unless the new one says something else. */
+const sameOrNew = (known: UiRecording | undefined, next: UiRecording) =>
+  known && sameValue(known, next) ? known : next
+
+/** What the server sends, with what the user set in this window and the server needn't know of yet. */
+function withOwnEdits(known: UiRecording, sent: UiRecording): UiRecording {
+  const { classification } = known
+  const ownCategory = classification.categorySource === 'user'
+  const ownStyle = classification.contentStyleSource === 'user'
+  return {
+    ...sent,
+    ...(ownCategory && { category: known.category }),
+    ...(ownStyle && { contentStyle: known.contentStyle }),
+    ...(known.transcriptUserEdited && {
+      transcript: known.transcript,
+      originalTranscript: known.originalTranscript,
+      transcriptUserEdited: true,
+    }),
+    ...(known.titleUserEdited && {
+      title: known.title,
+      suggestedTitle: known.suggestedTitle,
+      isUntitled: false,
+      titleUserEdited: true,
+    }),
+    classification: {
+      ...sent.classification,
+      ...(ownCategory && { category: classification.category, categorySource: 'user' }),
+      ...(ownStyle && { contentStyle: classification.contentStyle, contentStyleSource: 'user' }),
+      ...(classification.roleSource === 'user' && {
+        suggestedRole: classification.suggestedRole,
+        roleSource: 'user',
+      }),
+    },
+  }
+}
+
+export const loading = {
+  LOAD_START: (state) => withChanges(state, { loadStatus: 'loading', loadError: null }),
+  LOAD_ERROR: (state, { message }) => withChanges(state, { loadStatus: 'error', loadError: message }),
+
+  /** The server's list is the whole truth: it comes after a request that failed, too. */
+  LOAD_SUCCESS(state, action) {
+    const known = byId(state.recordings)
+    return withChanges(state, {
+      ...loaded(action),
+      recordings: action.recordings.map((sent) => sameOrNew(known.get(sent.id), sent)),
+      removedIds: [],
+      selectedIds: [],
+      activeRecordingId: null,
+      playback: stopped(state.playback),
+    })
+  },
+
+  /** A refresh in the background takes nothing out of the user's hands. */
+  MERGE_RECORDINGS(state, action) {
+    const known = byId(state.recordings)
+    const removed = new Set(state.removedIds)
+    const isBusy = ({ id, processingState }: UiRecording) =>
+      id === state.titleEditingId || processingState === 'analyzing'
+    const recordings = action.recordings
+      .filter(({ id }) => !removed.has(id))
+      .map((sent) => {
+        const own = known.get(sent.id)
+        if (!own) return sent
+        return isBusy(own) || sameValue(own, sent) ? own : sameOrNew(own, withOwnEdits(own, sent))
+      })
+
+    const listed = new Set(recordings.map(({ id }) => id))
+    const sentIds = new Set(action.recordings.map(({ id }) => id))
+    const isListed = (id: string | null) => id !== null && listed.has(id)
+    return withChanges(state, {
+      ...loaded(action),
+      recordings,
+      removedIds: state.removedIds.filter((id) => sentIds.has(id)),
+      selectedIds: state.selectedIds.filter(isListed),
+      activeRecordingId: isListed(state.activeRecordingId) ? state.activeRecordingId : null,
+      playback: isListed(state.playback.recordingId) ? state.playback : stopped(state.playback),
+    })
+  },
+} satisfies Partial<Effects>

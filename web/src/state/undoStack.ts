@@ -1,0 +1,124 @@
+import type { TriageState, UiRecording } from '../data/types.ts'
+import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
+
+export const UNDO_CAP = 20
+
+export type UndoEntry = Readonly<{
+  /** What the menu says after "Undo". */
+  label: string
+  /** Dispatched in their order. */
+  inverse: readonly LibraryAction[]
+  /** The one recording whose triage or reviewed mark this takes back. */
+  triageOf?: string
+  /** Takes back what no action can. */
+  run?: () => Promise<unknown>
+}>
+
+export const TRIAGE_LABEL: Record<TriageState, string> = { keepers: 'Keep', hold: 'Hold', backlog: 'Backlog' }
+const REVIEWED_LABEL = 'Reviewed'
+
+/** Those of the ids that are still listed. */
+function listed({ recordings }: LibraryState, ids: readonly string[]) {
+  const byId = new Map(recordings.map((recording) => [recording.id, recording]))
+  return ids.flatMap((id) => byId.get(id) ?? [])
+}
+
+function archived(
+  state: LibraryState,
+  ids: readonly string[],
+  type: 'ARCHIVE' | 'RESTORE',
+): UndoEntry | null {
+  const changed = listed(state, ids).filter(({ trashed }) => trashed === (type === 'RESTORE'))
+  if (!changed.length) return null
+  const inverse = {
+    type: type === 'ARCHIVE' ? 'RESTORE' : 'ARCHIVE',
+    ids: changed.map(({ id }) => id),
+  } as const
+  return { label: type === 'ARCHIVE' ? 'Archive' : 'Restore', inverse: [inverse] }
+}
+
+/** Puts labels back as they are now. */
+function relabelled(
+  label: string,
+  recordings: readonly UiRecording[],
+  labelsOf: (recording: UiRecording) => Omit<LabelItem, 'id'>,
+): UndoEntry | null {
+  const items = recordings.map((recording) => ({ id: recording.id, ...labelsOf(recording) }))
+  return items.length ? { label, inverse: [{ type: 'SET_LABELS', items }] } : null
+}
+
+const tagsOf = ({ tags }: UiRecording) => ({ tags })
+const reviewedOf = ({ reviewed }: UiRecording) => ({ reviewed })
+const about = (triageOf: string, entry: UndoEntry | null) => entry && { ...entry, triageOf }
+
+type Undo<T extends ActionType> = (state: LibraryState, action: ActionOf<T>) => UndoEntry | null
+
+/** The actions that can be taken back. */
+const UNDO: { [T in ActionType]?: Undo<T> } = {
+  ARCHIVE: (state, { ids }) => archived(state, ids, 'ARCHIVE'),
+  RESTORE: (state, { ids }) => archived(state, ids, 'RESTORE'),
+  CONFIRM(state) {
+    const question = state.confirmation
+    if (question?.kind === 'trash_one') return archived(state, [question.id], 'ARCHIVE')
+    return question?.kind === 'trash_many' ? archived(state, question.ids, 'ARCHIVE') : null
+  },
+
+  SET_TRIAGE: (state, { id, triage }) =>
+    about(id, relabelled(TRIAGE_LABEL[triage], listed(state, [id]), tagsOf)),
+  MARK_REVIEWED(state, { id, reviewed }) {
+    const changed = listed(state, [id]).filter((recording) => recording.reviewed !== reviewed)
+    return about(id, relabelled(REVIEWED_LABEL, changed, reviewedOf))
+  },
+  BULK_SET_TRIAGE: (state, { triage }) =>
+    relabelled(TRIAGE_LABEL[triage], listed(state, state.selectedIds), ({ tags, reviewed }) => ({
+      tags,
+      reviewed,
+    })),
+
+  ADD_TAG: (state, { id }) => relabelled('Add tag', listed(state, [id]), tagsOf),
+  BULK_ADD_TAG: (state, { ids }) => relabelled('Add tag', listed(state, ids), tagsOf),
+  REMOVE_TAG: (state, { id }) => relabelled('Remove tag', listed(state, [id]), tagsOf),
+  BULK_REMOVE_TAG: (state, { ids }) => relabelled('Remove tag', listed(state, ids), tagsOf),
+
+  RENAME(state, { id, title }) {
+    const [recording] = listed(state, [id])
+    if (!recording || recording.title === title) return null
+    return { label: 'Rename', inverse: [{ type: 'RENAME', id, title: recording.title }] }
+  },
+}
+
+/** What takes the action back, from the state before it; null when it isn't remembered. */
+export function undoEntryFor<T extends ActionType>(state: LibraryState, action: ActionOf<T>) {
+  const type: T = action.type
+  const undo: Undo<T> | undefined = UNDO[type]
+  return undo?.(state, action) ?? null
+}
+
+const setsReviewedBack = ({ inverse }: UndoEntry) =>
+  inverse.some(
+    (action) => action.type === 'SET_LABELS' && action.items.some(({ reviewed }) => reviewed !== undefined),
+  )
+
+/** A Keep or Hold marks its recording as reviewed too: one step for the user, so one undo. */
+export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonly UndoEntry[] {
+  const newest = stack.at(-1)
+  const belongsToNewest =
+    entry.label === REVIEWED_LABEL &&
+    entry.triageOf !== undefined &&
+    entry.triageOf === newest?.triageOf &&
+    newest.label !== REVIEWED_LABEL
+  if (!belongsToNewest) return [...stack, entry].slice(-UNDO_CAP)
+  // The first mark remembers how it was; a later one would put back what lay between.
+  if (setsReviewedBack(newest)) return stack
+  return stack.with(-1, { ...newest, inverse: [...newest.inverse, ...entry.inverse] })
+}
+
+export const popUndo = (stack: readonly UndoEntry[]) => ({
+  entry: stack.at(-1) ?? null,
+  rest: stack.slice(0, -1),
+})
+
+export function undoMenuLabel(stack: readonly UndoEntry[]) {
+  const newest = stack.at(-1)
+  return newest ? `Undo ${newest.label}` : 'Undo'
+}
