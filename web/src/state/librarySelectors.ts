@@ -1,22 +1,11 @@
 import { isHoldTagged, isKeepersTagged } from '#shared/tags.ts'
 import { effectiveDurationSeconds } from '#shared/trimWindow.ts'
 import { dateKeyFromIso } from '../data/dateKey.ts'
+import { oncePerRecord } from '../data/oncePerRecord.ts'
 import { triageTier } from '../data/rating.ts'
 import { foldTakesIntoOriginals, orderTakeFamilies } from '../data/takeFamilies.ts'
 import type { Category, ProcessingState, TriageState, UiRecording } from '../data/types.ts'
 import type { DateFilter, LibrarySort, LibraryState, SidebarFilter } from './libraryState.ts'
-
-/** Works something out once for each record, which is right since a changed recording is another record. */
-function oncePerRecord<Value>(work: (recording: UiRecording) => Value) {
-  const known = new WeakMap<UiRecording, Value>()
-  return (recording: UiRecording) => {
-    const before = known.get(recording)
-    if (before !== undefined) return before
-    const value = work(recording)
-    known.set(recording, value)
-    return value
-  }
-}
 
 const CATEGORY_OF_SCOPE: Partial<Record<SidebarFilter, Category>> = {
   lyrics: 'Lyric',
