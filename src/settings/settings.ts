@@ -4,57 +4,18 @@ import { join, resolve } from 'node:path'
 import { fileStamp, isRecord, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_SETTINGS_PATH } from '../filesystem/paths.ts'
 import { recommendedModelIdForMachine } from '../runtime/models.ts'
-import { type UserProfile, validateProfile } from '../shared/profile.ts'
-import { parseTermsAcceptance, type TermsAcceptance } from './terms.ts'
+import { validateProfile } from '../shared/profile.ts'
+import {
+  type EffectiveSettings,
+  type SettingsPatch,
+  type StoredSettings,
+  type StoredTriageLabels,
+  TRANSCRIBE_BACKEND_OPTIONS,
+  WHISPER_MODEL_OPTIONS,
+} from '../shared/settings.ts'
+import { parseTermsAcceptance } from './terms.ts'
 
-export const WHISPER_MODEL_OPTIONS = ['large-v3-turbo', 'small', 'base', 'tiny'] as const
-export type WhisperModel = (typeof WHISPER_MODEL_OPTIONS)[number]
-export const TRANSCRIBE_BACKEND_OPTIONS = ['whisper_cpp', 'whisper_local'] as const
-export type TranscribeBackend = (typeof TRANSCRIBE_BACKEND_OPTIONS)[number]
 export const TRIAGE_LABEL_MAX_LENGTH = 24
-
-/** The user's names for the two triage tags. */
-export interface TriageLabels {
-  keepers?: string
-  hold?: string
-}
-
-export interface StoredSettings {
-  whisperModel?: WhisperModel
-  transcribeBackend?: TranscribeBackend
-  speechGateDbfs?: number
-  trimThresholdDbfs?: number
-  importFolderPath?: string
-  deviceSyncEnabled?: boolean
-  usageAnalyticsEnabled?: boolean
-  diagnosticsEnabled?: boolean
-  appleNotesFolder?: string
-  appleNotesSyncEnabled?: boolean
-  preserveIncomingTitles?: boolean
-  syncTitlesToPhone?: boolean
-  autoPlayOnClick?: boolean
-  askBeforeArchiving?: boolean
-  phoneTitleSyncVerified?: boolean
-  syncContainerPath?: string
-  syncContainerEnabled?: boolean
-  publishToContainer?: boolean
-  publishVoiceMemoTakes?: boolean
-  publishBacklog?: boolean
-  profile?: UserProfile
-  snapshotFolderPath?: string
-  triageLabels?: TriageLabels
-  termsAcceptance?: TermsAcceptance
-}
-
-/** A null or empty value takes the key out of the file. */
-export type SettingsPatch = { [Key in keyof StoredSettings]?: StoredSettings[Key] | null | '' }
-
-export interface EffectiveSettings {
-  whisperModel: WhisperModel
-  transcribeBackend: TranscribeBackend
-  speechGateDbfs: number
-  trimThresholdDbfs: number
-}
 
 export const DEFAULT_SETTINGS: EffectiveSettings = {
   whisperModel: 'large-v3-turbo',
@@ -84,7 +45,7 @@ export function normalizeImportFolderPath(value: unknown) {
 export const normalizeSyncContainerPath = normalizeImportFolderPath
 export const normalizeAppleNotesFolder = asText
 
-function normalizeTriageLabels(value: unknown): TriageLabels | null {
+function normalizeTriageLabels(value: unknown): StoredTriageLabels | null {
   if (!isRecord(value)) return null
   const keepers = asText(value.keepers)?.slice(0, TRIAGE_LABEL_MAX_LENGTH)
   const hold = asText(value.hold)?.slice(0, TRIAGE_LABEL_MAX_LENGTH)

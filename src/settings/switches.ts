@@ -1,4 +1,5 @@
-import { readSettings, type StoredSettings, writeSettings } from './settings.ts'
+import type { StoredSettings } from '../shared/settings.ts'
+import { readSettings, writeSettings } from './settings.ts'
 
 // Each switch reads the settings afresh, so a change counts from the next thing done.
 

@@ -1,12 +1,5 @@
 import { isRecord } from '../filesystem/jsonFile.ts'
-
-export interface TermsAcceptance {
-  acceptedAt: string
-  termsVersion: string
-  termsUpdated: string
-  privacyUpdated: string
-  appVersion: string
-}
+import type { TermsAcceptance } from '../shared/settings.ts'
 
 const FIELD_MAX_CHARS = 100
 
