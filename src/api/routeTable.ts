@@ -3,11 +3,13 @@ import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
+import { settingsRoutes } from './routes/settings.ts'
 import { systemRoutes } from './routes/system.ts'
 
 /** In the order in which they are tried. */
 export const ROUTES: readonly Route[] = [
   ...systemRoutes,
+  ...settingsRoutes,
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,

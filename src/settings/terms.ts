@@ -18,8 +18,13 @@ export function parseTermsAcceptance(value: unknown): TermsAcceptance | null {
   return whole ? { acceptedAt, termsVersion, termsUpdated, privacyUpdated, appVersion } : null
 }
 
+export interface TermsStamp {
+  now: Date
+  appVersion: string
+}
+
 /** The page names the texts it showed; when and by which version is for this Mac to say. */
-export function stampTermsAcceptance(body: unknown, stamp: { now: Date; appVersion: string }) {
+export function stampTermsAcceptance(body: unknown, stamp: TermsStamp) {
   if (!isRecord(body)) return null
   return parseTermsAcceptance({ ...body, acceptedAt: stamp.now.toISOString(), appVersion: stamp.appVersion })
 }

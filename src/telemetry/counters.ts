@@ -31,6 +31,11 @@ interface TelemetryState {
 const isCount = (value: unknown) => Number.isInteger(value) && Number(value) >= 0
 const textOr = <T>(value: unknown, otherwise: T) => (typeof value === 'string' ? value : otherwise)
 
+const countersFrom = (counts: Record<string, unknown>) =>
+  Object.fromEntries(
+    EVENT_COUNTER_KEYS.map((key) => [key, isCount(counts[key]) ? counts[key] : 0]),
+  ) as TelemetryState['counters']
+
 /** Read anew each time, since a watcher in a process of its own counts in the same file. */
 export function readTelemetryState(): TelemetryState {
   const file = readJsonFile(TELEMETRY_STATE_PATH)
@@ -40,9 +45,7 @@ export function readTelemetryState(): TelemetryState {
     installId: textOr(stored.installId, randomUUID()),
     installCreatedAt: textOr(stored.installCreatedAt, new Date().toISOString()),
     lastSentDate: textOr(stored.lastSentDate, null),
-    counters: Object.fromEntries(
-      EVENT_COUNTER_KEYS.map((key) => [key, isCount(counts[key]) ? counts[key] : 0]),
-    ) as TelemetryState['counters'],
+    counters: countersFrom(counts),
     ...(stored.analyticsChoiceMade === true && { analyticsChoiceMade: true }),
   }
 }
@@ -52,4 +55,9 @@ export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
   const state = readTelemetryState()
   state.counters[key] += amount
   replaceJsonFile(TELEMETRY_STATE_PATH, state)
+}
+
+/** Drops what was counted for the next report, unsent. */
+export function clearTelemetryCounters() {
+  replaceJsonFile(TELEMETRY_STATE_PATH, { ...readTelemetryState(), counters: countersFrom({}) })
 }
