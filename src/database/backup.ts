@@ -38,10 +38,13 @@ function removeUnfinishedCopies(backup: string) {
 export function backupIndexBeforeMigration(dbPath: string) {
   const backup = `${dbPath}.bak`
   const unfinished = `${backup}.${process.pid}.tmp`
+  const empty = statSync(dbPath).size === 0
+  // An index that a crash emptied must not replace the last copy that still holds the library.
+  if (empty && (statSync(backup, { throwIfNoEntry: false })?.size ?? 0) > 0) return
   const source = new Database(dbPath, { readonly: true, fileMustExist: true })
   try {
     rmSync(unfinished, { force: true })
-    if (statSync(dbPath).size === 0) copyFileSync(dbPath, unfinished)
+    if (empty) copyFileSync(dbPath, unfinished)
     else source.prepare('VACUUM INTO ?').run(unfinished)
     // Another process may have upgraded the index meanwhile: the copy it made is the one from before.
     if (getUserVersion(source) >= CURRENT_SCHEMA_VERSION) return

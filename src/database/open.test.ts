@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import Database from 'better-sqlite3'
@@ -79,6 +79,14 @@ test('an empty file becomes an index', () => {
   openWorkbenchIndex(path).close()
   expect(versionOf(path)).toBe(34)
   expect(statSync(backup).size).toBe(0)
+})
+
+test('an index that a crash emptied leaves the last copy of the library alone', () => {
+  mkdirSync(dirname(path))
+  writeFileSync(path, '')
+  writeFileSync(backup, 'the library')
+  openWorkbenchIndex(path).close()
+  expect(readFileSync(backup, 'utf8')).toBe('the library')
 })
 
 test('the index of a newer build opens as it is', () => {

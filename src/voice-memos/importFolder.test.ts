@@ -143,7 +143,7 @@ test('listings that overlap hash each file once', async () => {
 })
 
 test('what a long first listing has worked out survives its end at any moment', async () => {
-  for (const name of ['a.m4a', 'b.m4a', 'c.m4a']) put(name)
+  for (const name of 'abcdefghi') put(`${name}.m4a`)
   vi.useFakeTimers({ toFake: ['Date'] })
   onTestFinished(() => void vi.useRealTimers())
   const savedBefore: number[] = []
@@ -152,7 +152,8 @@ test('what a long first listing has worked out survives its end at any moment', 
     vi.setSystemTime(Date.now() + 10_000)
     return hashFileContents(path)
   }).listRecordings()
-  expect(savedBefore).toEqual([0, 1, 2])
+  expect(savedBefore[0]).toBe(0)
+  expect(savedBefore.at(-1)).toBeGreaterThan(0)
 })
 
 test('a damaged cache is an empty one, and one of its entries spoils no other', () => {

@@ -28,6 +28,8 @@ export interface LooseAudioFolder {
 }
 
 const SAVE_EVERY_MS = 5000
+/** The library waits for a first listing, and most of that time goes into starting ffmpeg for each file. */
+const READ_AT_ONCE = 4
 
 const warnedOf = new Set<string>()
 
@@ -73,8 +75,8 @@ function toRecord(folder: LooseAudioFolder, file: LooseAudioFile, entry: IdCache
 }
 
 /**
- * Lists the folder's recordings. Only files that are new or changed are read, one after another. One that can't be read,
- * such as a file that a cloud drive has yet to fetch, is left out until it can.
+ * Lists the folder's recordings. Only files that are new or changed are read. One that can't be read, such as a file that
+ * a cloud drive has yet to fetch, is left out until it can.
  */
 export const listLooseAudio = (folder: LooseAudioFolder, limit?: number) =>
   inTurn(folder.idCachePath, async () => {
@@ -110,17 +112,21 @@ export const listLooseAudio = (folder: LooseAudioFolder, limit?: number) =>
       return toRecord(folder, file, read)
     }
 
-    const records: VoiceMemoRecord[] = []
-    for (const file of files.slice(0, limit)) {
-      try {
-        const record = await recordOf(file)
-        if (record) records.push(record)
-      } catch (error) {
-        warnOnce('library.file_skipped', file.path, error)
+    const records: (VoiceMemoRecord | null)[] = []
+    const waiting = files.slice(0, limit).entries()
+    const readOn = async () => {
+      for (const [at, file] of waiting) {
+        try {
+          records[at] = await recordOf(file)
+        } catch (error) {
+          records[at] = null
+          warnOnce('library.file_skipped', file.path, error)
+        }
       }
     }
+    await Promise.all(Array.from({ length: READ_AT_ONCE }, readOn))
     if (Object.keys(added).length > 0) save()
-    return records
+    return records.filter((record) => record !== null)
   })
 
 /** Only what lies in the folder: a path that climbs out of it finds nothing. */
