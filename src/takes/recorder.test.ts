@@ -1,4 +1,13 @@
-import { closeSync, mkdirSync, openSync, readdirSync, readFileSync, writeFileSync, writeSync } from 'node:fs'
+import {
+  closeSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { copyAsIs, song } from '../../test/recordUntilKilled.ts'
@@ -131,7 +140,10 @@ test('the next start saves what a quit, a crash or a failed encode left, whateve
   put('.take-03.part.wav', 'cut off, and nothing known of it')
   put('.take-04.part.m4a', 'left by an encoder')
   put('take-05.wav', wavHeader(MONO, 0))
-  put('take-05.m4a', 'encoded')
+  put('take-05.m4a', 'not readable')
+  // Killed between the encode and the removal of what it was made from.
+  const twice = Buffer.concat([wavHeader(MONO, 96_000), song(0, 96_000)])
+  for (const name of ['take-06.wav', 'take-06.m4a']) put(name, twice)
 
   const saved = await start().recover()
   const ids = [quit, unencoded, 'take:01']
@@ -140,9 +152,30 @@ test('the next start saves what a quit, a crash or a failed encode left, whateve
   expect(readTakeSidecar(folder, quit)).toMatchObject({ parentSourceId: 'memo-1', durationSeconds: 0.5 })
   expect(readTakeSidecar(folder, 'take:01')).toMatchObject({ parentSourceId: null, durationSeconds: 0.05 })
   const whole = ids.flatMap((id) => [takeAudioFileName(id), takeSidecarName(id)])
-  const untouched = ['.take-00.part.wav', '.take-03.part.wav', 'take-05.m4a', 'take-05.wav']
+  const untouched = ['.take-00.part.wav', '.take-03.part.wav', 'take-05.m4a', 'take-05.wav', 'take-06.m4a']
   expect(readdirSync(folder).sort()).toEqual([...whole, ...untouched].sort())
   expect(await start().recover()).toEqual([])
+})
+
+test('a take whose facts can no longer be written, as on a full disk, is safe as it is', async () => {
+  const recorder = start()
+  const sourceId = recordSome(recorder)
+  const sidecar = join(folder, takeSidecarName(sourceId))
+  removeFolder(sidecar)
+  mkdirSync(sidecar)
+  const fileName = takeAudioFileName(sourceId, '.wav')
+  expect(await recorder.finish(sourceId)).toMatchObject({ fileName, encoded: false })
+  removeFolder(sidecar)
+  expect(await start().recover()).toMatchObject([{ sourceId, encoded: true }])
+})
+
+test('a take put in the Trash while it is encoded does not come back', async () => {
+  const recorder = start(async (wavPath, outputPath) => {
+    renameSync(wavPath, outputPath)
+  })
+  const sourceId = recordSome(recorder)
+  expect(await recorder.finish(sourceId)).toMatchObject({ encoded: false })
+  expect(readdirSync(folder)).toEqual([takeSidecarName(sourceId)])
 })
 
 test('takes go on being recorded and encoded while earlier ones are saved', async () => {

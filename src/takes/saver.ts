@@ -1,5 +1,6 @@
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
+import { probeFileFacts } from '../audio/fileFacts.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -24,6 +25,9 @@ export interface SavedTake {
   /** False while the WAV stands in for audio that couldn't be encoded. */
   encoded: boolean
 }
+
+/** AAC comes in frames, which last longest at the lowest sample rate. */
+const ENCODED_MAY_LACK_SECONDS = 0.2
 
 /** Makes finished takes of recorded ones, now or at the next start. */
 export class TakeSaver {
@@ -62,15 +66,17 @@ export class TakeSaver {
     durationSeconds: number,
   ): Promise<SavedTake> {
     const { parentSourceId, title = null, takeNumber = null } = sidecar
-    writeTakeSidecar(this.folder, sourceId, { ...sidecar, durationSeconds, title, takeNumber })
     const partialName = takePartialM4aName(sourceId)
     const fileName = takeAudioFileName(sourceId)
     const take = { sourceId, parentSourceId, durationSeconds }
     this.encoding.add(sourceId)
     try {
+      writeTakeSidecar(this.folder, sourceId, { ...sidecar, durationSeconds, title, takeNumber })
       // An encoder that outlived a crash may still write to it; without a name that harms nothing.
       removeTakeFile(this.folder, partialName)
       await this.encode(this.pathOf(wavName), this.pathOf(partialName))
+      // The user may have put it in the Trash by now; it must not come back.
+      if (!existsSync(this.pathOf(wavName))) throw new Error('The recording was removed while it was encoded')
       renameSync(this.pathOf(partialName), this.pathOf(fileName))
     } catch (error) {
       removeTakeFile(this.folder, partialName)
@@ -124,13 +130,20 @@ export class TakeSaver {
     return this.save(sourceId, wavName, sidecar ?? this.lostSidecar(format), { dataBytes, seconds })
   }
 
-  /** A WAV that could not be encoded before. */
+  /** A WAV that wasn't encoded before, or outlived its encode because the app was killed. */
   private async recoverKept(sourceId: string, wavName: string) {
-    if (existsSync(this.pathOf(takeAudioFileName(sourceId)))) return null
     const path = this.pathOf(wavName)
     const format = readWavFormat(path)
     if (!format) return null
     const seconds = wavSeconds(format, repairWav(path, format))
+    const encodedPath = this.pathOf(takeAudioFileName(sourceId))
+    if (existsSync(encodedPath)) {
+      const { durationSeconds } = await probeFileFacts(encodedPath)
+      const whole = durationSeconds !== null && durationSeconds > seconds - ENCODED_MAY_LACK_SECONDS
+      // Left there, it would bring the take back once the user puts the encoded audio in the Trash.
+      if (whole) removeTakeFile(this.folder, wavName)
+      return null
+    }
     const sidecar = readTakeSidecar(this.folder, sourceId) ?? this.lostSidecar(format)
     const take = await this.encodeInto(sourceId, wavName, sidecar, seconds)
     return take.encoded ? take : null
