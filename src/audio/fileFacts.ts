@@ -1,5 +1,6 @@
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
+import { threeDecimals } from '../shared/threeDecimals.ts'
 
 /** What a loose file says about itself. */
 export interface FileFacts {
@@ -23,7 +24,7 @@ export function parseFileFacts(description: string): FileFacts {
   const [, hours, minutes, seconds] = /Duration: (\d+):(\d{2}):(\d{2}(?:\.\d+)?)/.exec(description) ?? []
   const duration = Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)
   return {
-    durationSeconds: duration > 0 ? Math.round(duration * 1000) / 1000 : null,
+    durationSeconds: duration > 0 ? threeDecimals(duration) : null,
     createdAt: believableDate(/creation_time *:\s*(\S+)/.exec(description)?.[1]),
   }
 }

@@ -1,5 +1,6 @@
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
+import { threeDecimals } from '../shared/threeDecimals.ts'
 
 export interface PeakBuckets {
   /** The loudest sample of each bucket as a part of the loudest of all, so that a quiet take shows its shape too. */
@@ -25,8 +26,6 @@ const FULL_SCALE = 32_768
 /** A long take is kept in blocks of this many samples, since joining its pieces would take its memory twice. */
 const BLOCK_SAMPLES = 512 * 1024
 const BLOCK_BYTES = 2 * BLOCK_SAMPLES
-
-const threeDecimals = (value: number) => Math.round(value * 1000) / 1000
 
 /** The samples from one place to another, which may lie in several blocks. */
 function samplesBetween(blocks: readonly Int16Array[], start: number, end: number) {

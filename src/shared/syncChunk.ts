@@ -1,3 +1,4 @@
+import { errorMessage } from './errorMessage.ts'
 import { parseSyncOp, type SyncOp } from './syncOp.ts'
 
 export interface ChunkReading {
@@ -21,7 +22,7 @@ export function readChunk(text: string): ChunkReading {
       ops.push(parseSyncOp(JSON.parse(json)))
     } catch (error) {
       const cutOff = trailingPartial && at === lines.length - 1
-      if (!cutOff) refused.push(error instanceof Error ? error.message : String(error))
+      if (!cutOff) refused.push(errorMessage(error))
     }
   }
   return { ops, refused, trailingPartial }

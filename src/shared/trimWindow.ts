@@ -1,3 +1,5 @@
+import { threeDecimals } from './threeDecimals.ts'
+
 /** The part of a recording that plays and is exported. The audio itself is never cut. */
 export interface TrimWindow {
   startSeconds: number
@@ -75,7 +77,6 @@ export type TrimMarkers =
 
 const isTime = (value: unknown): value is number =>
   typeof value === 'number' && Number.isFinite(value) && value >= 0
-const toMilliseconds = (seconds: number) => Math.round(seconds * 1000) / 1000
 
 /** The markers to store for what was asked for, whoever asked. Null stands for the file's own edge. */
 export function normalizeTrimMarkers(durationSeconds: Seconds, start: unknown, end: unknown): TrimMarkers {
@@ -94,7 +95,7 @@ export function normalizeTrimMarkers(durationSeconds: Seconds, start: unknown, e
   const { startSeconds, endSeconds } = resolveTrimWindow(duration, start, end)
   return {
     ok: true,
-    trimStartSeconds: startSeconds <= EDGE_SECONDS ? null : toMilliseconds(startSeconds),
-    trimEndSeconds: endSeconds >= duration - EDGE_SECONDS ? null : toMilliseconds(endSeconds),
+    trimStartSeconds: startSeconds <= EDGE_SECONDS ? null : threeDecimals(startSeconds),
+    trimEndSeconds: endSeconds >= duration - EDGE_SECONDS ? null : threeDecimals(endSeconds),
   }
 }

@@ -1,3 +1,4 @@
+import { threeDecimals } from '../shared/threeDecimals.ts'
 import type { TimedWord, TranscriptSegment } from '../shared/transcript.ts'
 
 /**
@@ -11,7 +12,7 @@ export function inheritTranscript(
   end: number,
 ) {
   const startsInside = (seconds: number) => seconds >= start && seconds < end
-  const shifted = (seconds: number) => Math.max(0, Math.round((seconds - start) * 1000) / 1000)
+  const shifted = (seconds: number) => Math.max(0, threeDecimals(seconds - start))
 
   const segments = (parentSegments ?? [])
     .filter(({ t }) => startsInside(t))

@@ -1,8 +1,9 @@
+import { threeDecimals } from '../shared/threeDecimals.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import { textLines } from './textLines.ts'
 
 export const segmentAt = (seconds: number, text: string): TranscriptSegment => ({
-  t: Math.round(seconds * 1000) / 1000,
+  t: threeDecimals(seconds),
   text,
 })
 

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { isRecord } from '../filesystem/jsonFile.ts'
+import { threeDecimals } from '../shared/threeDecimals.ts'
 import type { TimedWord, TranscriptSegment } from '../shared/transcript.ts'
 
 /** The words as Voice Memos heard them. It keeps them inside the recording's audio file. */
@@ -129,7 +130,7 @@ export function embeddedTranscriptSegments(words: readonly TimedWord[]): Transcr
     else lines.push([word])
   }
   return lines.map((line) => ({
-    t: Math.round((line[0]?.start ?? 0) * 1000) / 1000,
+    t: threeDecimals(line[0]?.start ?? 0),
     text: line.map(({ text }) => text).join(' '),
   }))
 }

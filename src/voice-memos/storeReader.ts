@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import Database from 'better-sqlite3'
-import { WEB_SITE } from '../app/buildSettings.ts'
+import { WEB_SITE } from '../shared/buildSettings.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { resolvePreferredTitle } from './titles.ts'
 import type { VoiceMemoRecord } from './types.ts'
 
@@ -176,7 +177,7 @@ export const isNativeModuleLoadError = (error: unknown) =>
  * the app fails at the same place, and its user must not be sent to grant a permission.
  */
 export function voiceMemosOpenFailureMessage(error: unknown) {
-  const reason = error instanceof Error ? error.message : String(error)
+  const reason = errorMessage(error)
   return isNativeModuleLoadError(error)
     ? `Pellucrane couldn't load its database component, so this copy of the app can't read anything. Full Disk Access isn't the problem. Download Pellucrane again from ${WEB_SITE} and replace this copy, or use Report a Problem. (${reason})`
     : `Full Disk Access is needed to read the Voice Memos library. Grant it to Pellucrane in System Settings → Privacy & Security → Full Disk Access, then quit and reopen the app. (${reason})`

@@ -2,6 +2,7 @@ import { closeSync, existsSync, openSync, readdirSync, readSync, statSync } from
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { isInside } from '../filesystem/inside.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import {
   countRecordings,
@@ -51,8 +52,6 @@ function fileSize(path: string) {
   }
 }
 
-const errorText = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 function countRecordingsIn(path: string) {
   const store = openRecordingsDb(path)
   try {
@@ -87,7 +86,7 @@ export class SyncedStoreSource implements VoiceMemoSource {
     try {
       files = readdirSync(folder).filter(isStoreAudioFile).length
     } catch (error) {
-      const reason = errorText(error)
+      const reason = errorMessage(error)
       notes.push(`Cannot read synced store directory (grant Full Disk Access in System Settings): ${reason}`)
       return answer(false)
     }
@@ -105,7 +104,7 @@ export class SyncedStoreSource implements VoiceMemoSource {
       }
       return answer(true, found.count)
     } catch (error) {
-      notes.push(`Failed to open CloudRecordings.db read-only: ${errorText(error)}`)
+      notes.push(`Failed to open CloudRecordings.db read-only: ${errorMessage(error)}`)
       return answer(false)
     }
   }
