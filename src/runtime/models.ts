@@ -1,8 +1,8 @@
 import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
-import { MODEL_CDN, MODEL_HUB, TITLE_MODEL_SHA256 } from '../app/buildSettings.ts'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
+import { MODEL_CDN, MODEL_HUB, TITLE_MODEL_SHA256 } from '../shared/buildSettings.ts'
 import { detectMachineProfile, type MachineProfile } from './hardware.ts'
 
 export interface ModelSpec {

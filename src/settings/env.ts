@@ -1,9 +1,9 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { HOSTED_CONTROL_PLANE } from '../app/buildSettings.ts'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_ENV_PATH } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
+import { HOSTED_CONTROL_PLANE } from '../shared/buildSettings.ts'
 import { DEFAULT_SETTINGS, getEffectiveSettings } from './settings.ts'
 
 /**
