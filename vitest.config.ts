@@ -1,4 +1,7 @@
+import tailwindcss from '@tailwindcss/vite'
+import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { chromiumPath } from './test/chromium.ts'
 
 export default defineConfig({
   test: {
@@ -15,6 +18,20 @@ export default defineConfig({
         test: {
           name: 'window',
           include: ['web/src/**/*.test.ts'],
+        },
+      },
+      {
+        plugins: [tailwindcss()],
+        test: {
+          name: 'page',
+          include: ['web/src/**/*.page.test.tsx'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: { executablePath: chromiumPath() } }),
+            instances: [{ browser: 'chromium', viewport: { width: 1280, height: 840 } }],
+          },
         },
       },
     ],
