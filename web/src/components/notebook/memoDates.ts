@@ -1,0 +1,25 @@
+import { timeOfDay as clockTime, shortMonth } from '#shared/dates.ts'
+
+/** Days are texts like "2026-01-05" and are printed from those: no time zone can move them. */
+const partsOf = (day: string) => {
+  const [year, month, date] = day.split('-').map(Number)
+  return { year, month: shortMonth((month ?? 0) - 1), date }
+}
+
+/** "Jan 5"; what isn't a day stays as it is. */
+export function shortDate(day: string) {
+  const { month, date } = partsOf(day)
+  return month && date ? `${month} ${date}` : day
+}
+
+/** "Jan 5, 2026" */
+export function longDate(day: string) {
+  const { year, month, date } = partsOf(day)
+  return month && date ? `${month} ${date}, ${year}` : day
+}
+
+/** "8:28 PM", or nothing for an unreadable time. */
+export function timeOfDay(iso: string) {
+  const time = new Date(iso)
+  return Number.isNaN(time.getTime()) ? '' : clockTime(time)
+}
