@@ -1,0 +1,45 @@
+import type { ApiTranscript } from '#shared/apiRecording.ts'
+import type { TranscriptSegment } from '#shared/transcript.ts'
+import type { UiRecording } from '../types.ts'
+import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
+
+/** The new labels of one recording; what is absent stays as it is. */
+export type LabelPatch = Readonly<
+  { id: string } & Partial<
+    Pick<
+      UiRecording,
+      'category' | 'tags' | 'reviewed' | 'rating' | 'note' | 'trimStartSeconds' | 'trimEndSeconds'
+    >
+  >
+>
+
+export async function saveRecordingLabels(items: readonly LabelPatch[]) {
+  if (!items.length) return
+  await acceptDone(
+    await request('recordings/labels', { method: 'PUT', body: { items } }),
+    'Save labels failed',
+  )
+}
+
+interface SavedTitle {
+  title: string
+  suggestedTitle: string
+  userEdited: boolean
+}
+
+export async function saveRecordingTitle(id: string, newTitle: string): Promise<SavedTitle> {
+  const { title, suggestedTitle, userEdited } = await accept<SavedTitle>(
+    await request(recordingPath(id, 'title'), { method: 'PUT', body: { title: newTitle } }),
+    { failed: 'Save title failed', read: readDirectly, isWhole: (saved) => Boolean(saved.title) },
+  )
+  return { title, suggestedTitle: suggestedTitle ?? title, userEdited: Boolean(userEdited) }
+}
+
+/** No segments clear the words. */
+export async function saveTranscript(id: string, segments: readonly TranscriptSegment[]) {
+  const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(
+    await request(recordingPath(id, 'transcript'), { method: 'PUT', body: { segments } }),
+    { failed: 'Save transcript failed', read: readDirectly },
+  )
+  return transcript ?? null
+}

@@ -1,0 +1,61 @@
+const UNREACHABLE =
+  "Can't reach Pellucrane's local API. Start the local API server, or use the desktop app, which brings its own."
+
+interface Sending {
+  method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  body?: object
+}
+
+/** Asks the server that this page came from. */
+export async function request(path: string, { method = 'GET', body }: Sending = {}) {
+  try {
+    return await fetch(`/api/${path}`, {
+      method,
+      ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
+    })
+  } catch {
+    throw new Error(UNREACHABLE)
+  }
+}
+
+/** An id may hold a colon or a slash. */
+export const recordingPath = (id: string, about: string) => `recordings/${encodeURIComponent(id)}/${about}`
+
+const refusedWith = ({ status }: Response) => `API request failed (${status})`
+
+/** The JSON of a reply of any status; what isn't JSON fails in words that can be shown. */
+export async function readApiJson(reply: Response): Promise<unknown> {
+  const text = await reply.text()
+  if (!text.trim()) throw new Error(reply.ok ? UNREACHABLE : refusedWith(reply))
+  try {
+    return JSON.parse(text)
+  } catch {
+    throw new Error(reply.ok ? 'Invalid response from the local API' : refusedWith(reply))
+  }
+}
+
+export const readDirectly = (reply: Response): Promise<unknown> => reply.json()
+
+interface Acceptance<Answer> {
+  /** What the user reads when the server gives no reason; the status is added. */
+  failed: string
+  read?: (reply: Response) => Promise<unknown>
+  /** Whether a reply of success says what it has to. */
+  isWhole?: (answer: Partial<Answer>) => boolean
+}
+
+/** The answer of a request that went well. Otherwise an error that says why. */
+export async function accept<Answer extends object>(
+  reply: Response,
+  { failed, read = readApiJson, isWhole = () => true }: Acceptance<Answer>,
+) {
+  const answer = ((await read(reply)) ?? {}) as Answer & { error?: unknown }
+  if (reply.ok && isWhole(answer)) return answer
+  const { error } = answer
+  throw new Error(typeof error === 'string' && error ? error : `${failed} (${reply.status})`)
+}
+
+/** For requests whose answer is only whether they were carried out. */
+export async function acceptDone(reply: Response, failed: string) {
+  await accept<{ ok: boolean }>(reply, { failed, read: readDirectly, isWhole: ({ ok }) => ok === true })
+}

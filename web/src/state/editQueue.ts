@@ -1,0 +1,29 @@
+/**
+ * Sends the user's edits one after another, in the order in which they were made: the server must end with the last
+ * one, and a list of its recordings is only worth showing when no edit was under way meanwhile.
+ */
+export class EditQueue {
+  #sent = 0
+  #last: Promise<unknown> = Promise.resolve()
+
+  get sent() {
+    return this.#sent
+  }
+
+  send<Answer>(request: () => Promise<Answer>): Promise<Answer> {
+    this.#sent += 1
+    const answer = this.#last.then(request)
+    this.#last = answer.catch(() => {})
+    return answer
+  }
+
+  /** Waits until none is under way, and answers how many were sent by then. */
+  async settled() {
+    let last: unknown
+    while (last !== this.#last) {
+      last = this.#last
+      await last
+    }
+    return this.#sent
+  }
+}

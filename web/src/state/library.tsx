@@ -1,0 +1,40 @@
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { libraryKeyDown } from '../hooks/listKeys.ts'
+import { LibraryStore } from './libraryStore.ts'
+import { usePreferences } from './preferences.tsx'
+import { shownList } from './shownList.ts'
+
+/** Holds the store itself, which is the same for the page's whole life, so a change redraws only those who read it. */
+const StoreContext = createContext<LibraryStore | null>(null)
+
+export function LibraryProvider({ children }: { children: ReactNode }) {
+  const { askBeforeArchiving } = usePreferences()
+  const [store] = useState(() => new LibraryStore())
+  useEffect(() => {
+    store.askBeforeArchiving = askBeforeArchiving
+  }, [store, askBeforeArchiving])
+  useEffect(() => store.start(), [store])
+  return <StoreContext value={store}>{children}</StoreContext>
+}
+
+function useStore() {
+  const store = useContext(StoreContext)
+  if (!store) throw new Error('useLibrary must be used within LibraryProvider')
+  return store
+}
+
+export function useLibrary() {
+  const { subscribe, value } = useStore()
+  return useSyncExternalStore(subscribe, value)
+}
+
+/** The library's keys work wherever the focus is, for as long as the calling view is on screen. */
+export function useKeyboardShortcuts() {
+  const store = useStore()
+  useEffect(() => {
+    const hear = (event: KeyboardEvent) =>
+      libraryKeyDown(event, store.value().state, shownList(), store.dispatch, store.undo)
+    window.addEventListener('keydown', hear)
+    return () => window.removeEventListener('keydown', hear)
+  }, [store])
+}

@@ -1,0 +1,257 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { ApiRecording, ApiTranscript } from '#shared/apiRecording.ts'
+import { madeUpServer } from '../testing/madeUpServer.ts'
+import { wireRecording } from '../testing/recordings.ts'
+import { LIBRARY_REFRESH_MS, LibraryStore } from './libraryStore.ts'
+
+/** Lets everything that needs no clock come to its end. */
+const settle = () => vi.advanceTimersByTimeAsync(0)
+
+const recordingsOf = (...ids: string[]) => ids.map((id) => wireRecording({ id }))
+
+async function openLibrary(recordings: ApiRecording[] = recordingsOf('A', 'B')) {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
+  const server = madeUpServer(recordings)
+  const store = new LibraryStore()
+  const stop = store.start()
+  onTestFinished(() => {
+    stop()
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  await settle()
+  const record = (id: string) => store.value().state.recordings.find((known) => known.id === id)
+  return { server, store, stop, record }
+}
+
+test('a slow refresh never undoes a fresh click', async () => {
+  const { server, store, record } = await openLibrary()
+  const answerList = server.holdNext('recordings')
+  const refreshed = store.refresh()
+  await settle()
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  await settle()
+  answerList()
+  await refreshed
+  expect([record('A')?.tags, server.lists]).toEqual([['Keepers'], 3])
+})
+
+test('a refresh waits for an edit that is still on its way', async () => {
+  const { server, store, record } = await openLibrary()
+  const answerEdit = server.holdNext('recordings/labels')
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  const refreshed = store.refresh({ force: true })
+  await settle()
+  expect([record('A')?.tags, server.lists]).toEqual([['Keepers'], 1])
+  answerEdit()
+  await refreshed
+  expect([record('A')?.tags, server.lists]).toEqual([['Keepers'], 2])
+})
+
+test('edits arrive in the order in which they were made', async () => {
+  const { server, store } = await openLibrary()
+  const answerFirst = server.holdNext('recordings/labels')
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'hold' })
+  await settle()
+  expect(server.edits).toHaveLength(1)
+  answerFirst()
+  await settle()
+  expect(server.edits).toEqual([
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'] }] }],
+    ['recordings/A/title', { title: 'Harbour' }],
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Hold'] }] }],
+  ])
+})
+
+test('where an edit is refused, the window shows what the server holds, later edits included', async () => {
+  const { server, store, record } = await openLibrary()
+  server.refuseNext('recordings/A/title')
+  store.dispatch({ type: 'START_TITLE_EDIT', id: 'A' })
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
+  store.dispatch({ type: 'ARCHIVE', ids: ['B'] })
+  expect([record('A')?.title, record('B')?.trashed]).toEqual(['Harbour', true])
+  await settle()
+  expect([record('A')?.title, record('B')?.trashed]).toEqual(['Night drive', true])
+  expect(store.value().state).toMatchObject({ loadStatus: 'ready', titleEditingId: null })
+})
+
+test('a list from before a full load is dropped, whichever comes first', async () => {
+  const { server, store, record } = await openLibrary()
+  const answerOld = server.holdNext('recordings')
+  const refreshed = store.refresh()
+  await settle()
+  server.recordings = recordingsOf('A')
+  store.reload()
+  await settle()
+  answerOld()
+  await refreshed
+  expect([record('A')?.id, record('B')]).toEqual(['A', undefined])
+})
+
+test('a refresh that brings nothing new redraws nothing, and one that does only what is new', async () => {
+  const { server, store, record } = await openLibrary([
+    wireRecording({ id: 'A', recordedAt: null }),
+    wireRecording({ id: 'B' }),
+  ])
+  const redraw = vi.fn()
+  store.subscribe(redraw)
+  const before = store.value()
+  const [a, b] = before.state.recordings
+  server.recordings = structuredClone(server.recordings)
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  expect([server.lists, redraw.mock.calls.length, store.value() === before]).toEqual([2, 0, true])
+
+  server.recordings = server.recordings.map((sent) => (sent.id === 'B' ? { ...sent, note: 'In D' } : sent))
+  window.dispatchEvent(new Event('focus'))
+  await settle()
+  expect([record('A') === a, record('B') === b, record('B')?.note]).toEqual([true, false, 'In D'])
+  expect(redraw).toHaveBeenCalledTimes(1)
+})
+
+test('what the user has open holds refreshes back, but not those that a view insists on', async () => {
+  const { server, store, stop } = await openLibrary()
+  store.dispatch({ type: 'REQUEST_TRASH', ids: ['A'] })
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  expect(server.lists).toBe(1)
+  await store.refresh({ force: true })
+  expect(server.lists).toBe(2)
+
+  store.dispatch({ type: 'CANCEL_CONFIRM' })
+  Object.assign(document, { hidden: true })
+  await store.refresh()
+  expect(server.lists).toBe(2)
+  Object.assign(document, { hidden: false })
+  document.dispatchEvent(new Event('visibilitychange'))
+  await settle()
+  expect(server.lists).toBe(3)
+
+  stop()
+  window.dispatchEvent(new Event('focus'))
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  expect(server.lists).toBe(3)
+})
+
+test('refreshes run one at a time; each that was insisted on gets a list of its own', async () => {
+  const { server, store } = await openLibrary()
+  const answerList = server.holdNext('recordings')
+  const runs = [
+    store.refresh(),
+    store.refresh(),
+    store.refresh({ force: true }),
+    store.refresh({ force: true }),
+  ]
+  await settle()
+  expect(server.lists).toBe(2)
+  answerList()
+  await Promise.all(runs)
+  expect(server.lists).toBe(4)
+})
+
+test('a server that goes away is told in plain words, and found again by itself', async () => {
+  const { server, store } = await openLibrary()
+  server.isGone = true
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  expect(store.value().state.loadStatus).toBe('ready')
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  await settle()
+  expect(store.value().state).toMatchObject({
+    loadStatus: 'error',
+    loadError: expect.stringMatching(/^Can't reach Pellucrane/),
+  })
+  await store.refresh({ force: true })
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(store.value().state.loadStatus).toBe('error')
+  server.isGone = false
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(store.value().state).toMatchObject({ loadStatus: 'ready', recordings: [{ tags: [] }, { tags: [] }] })
+})
+
+const words = (text: string, known: Partial<ApiTranscript> = {}): ApiTranscript => ({
+  segments: [{ t: 0, text }],
+  text,
+  originalSegments: null,
+  sampleStartSeconds: 0,
+  sampleSeconds: 30,
+  isPartial: false,
+  userEdited: false,
+  speechKind: 'lyrics',
+  transcribedAt: '2026-03-05T21:00:00.000Z',
+  status: 'ready',
+  error: null,
+  ...known,
+})
+
+test('words that were replaced on the server take the place of those edited here, but not under the hands', async () => {
+  const edited = words('My words', { userEdited: true, originalSegments: [{ t: 0, text: 'Heard' }] })
+  const { server, store, record } = await openLibrary([wireRecording({ transcript: edited })])
+  const shown = () => [record('A')?.transcript?.[0]?.text, record('A')?.originalTranscript?.[0]?.text]
+  const refresh = () => store.refresh({ force: true })
+
+  store.dispatch({ type: 'UPDATE_TRANSCRIPT', id: 'A', transcript: [{ t: 0, text: 'My newer words' }] })
+  await refresh()
+  expect(shown()).toEqual(['My newer words', 'Heard'])
+
+  store.setEditedWords('A')
+  server.recordings = [
+    wireRecording({
+      note: 'In D',
+      transcript: words('Heard anew', { transcribedAt: '2026-03-06T08:00:00.000Z' }),
+    }),
+  ]
+  await refresh()
+  expect([...shown(), record('A')?.note]).toEqual(['My newer words', 'Heard', 'In D'])
+
+  store.setEditedWords(null)
+  await refresh()
+  expect(shown()).toEqual(['Heard anew', 'Heard anew'])
+  expect(record('A')?.transcriptUserEdited).toBe(false)
+})
+
+test('a Keep with its reviewed mark is undone as one, and the server hears of it', async () => {
+  const { server, store, record } = await openLibrary([wireRecording({ tags: ['demo'] })])
+  expect([store.undo(), store.value().undoLabel, store.value().lastUndone]).toEqual([null, 'Undo', null])
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  store.dispatch({ type: 'MARK_REVIEWED', id: 'A', reviewed: true })
+  expect([store.value().undoLabel, store.undo(), store.value().canUndo]).toEqual(['Undo Keep', 'Keep', false])
+  expect(store.value().lastUndone).toEqual({ label: 'Keep', seq: 1 })
+  expect(record('A')).toMatchObject({ tags: ['demo'], reviewed: false })
+  await settle()
+  expect(server.recordings).toMatchObject([{ tags: ['demo'], reviewed: false }])
+})
+
+test('an undo that works on the server is followed by a refresh, or by a full load where it fails', async () => {
+  const { server, store } = await openLibrary()
+  const importOf = (run: () => Promise<unknown>) => store.pushUndoEntry({ label: 'Import', inverse: [], run })
+  importOf(async () => {
+    server.recordings = recordingsOf('A')
+  })
+  store.dispatch({ type: 'SELECT_RECORDING', id: 'A' })
+  store.undo()
+  await settle()
+  expect(store.value()).toMatchObject({ visible: [{ id: 'A' }], activeRecording: { id: 'A' } })
+  importOf(() => Promise.reject(new Error('gone')))
+  store.undo()
+  await settle()
+  expect(store.value()).toMatchObject({ activeRecording: null, lastUndone: { label: 'Import', seq: 2 } })
+})
+
+test('archiving asks first or not, as the user prefers at that moment', async () => {
+  const { server, store } = await openLibrary()
+  const { dispatch } = store.value()
+  dispatch({ type: 'REQUEST_TRASH', ids: ['A', 'B'] })
+  expect(store.value()).toMatchObject({ canUndo: false, state: { confirmation: { kind: 'trash_many' } } })
+  dispatch({ type: 'CANCEL_CONFIRM' })
+  store.askBeforeArchiving = false
+  dispatch({ type: 'REQUEST_TRASH', ids: ['A', 'B'] })
+  expect(store.value()).toMatchObject({
+    undoLabel: 'Undo Archive',
+    visible: [],
+    state: { confirmation: null },
+  })
+  await settle()
+  expect(server.edits).toEqual([['recordings/state', { ids: ['A', 'B'], state: 'trashed' }]])
+})

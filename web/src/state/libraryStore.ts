@@ -1,0 +1,266 @@
+import type { SongGroup } from '#shared/songGroup.ts'
+import { fetchSongGroups } from '../data/api/groups.ts'
+import { fetchRecordings } from '../data/api/library.ts'
+import type { UiRecording } from '../data/types.ts'
+import { archiveActionFor } from './archiveRequest.ts'
+import { EditQueue } from './editQueue.ts'
+import { recordReader } from './knownRecords.ts'
+import { libraryReducer } from './libraryReducer.ts'
+import { type EditRequest, requestFor } from './libraryRequests.ts'
+import { getVisibleRecordings } from './librarySelectors.ts'
+import { createInitialState, type LibraryAction, type LibraryState } from './libraryState.ts'
+import { mergeLibrary } from './mergeLibrary.ts'
+import { popUndo, pushUndo, type UndoEntry, undoEntryFor, undoMenuLabel } from './undoStack.ts'
+
+export const LIBRARY_REFRESH_MS = 20_000
+/** How soon a library that couldn't be read is asked for again. */
+const RETRY_MS = 3000
+
+/** What the views see of the store, and do with it. The operations are the same for its whole life. */
+export type LibraryContextValue = Readonly<{
+  state: LibraryState
+  /** The rows that pass the filters, in their order. */
+  visible: readonly UiRecording[]
+  activeRecording: UiRecording | null
+  undoLabel: string
+  canUndo: boolean
+  /** A new object with every undo. */
+  lastUndone: Readonly<{ label: string; seq: number }> | null
+}> &
+  Pick<
+    LibraryStore,
+    'dispatch' | 'reload' | 'refresh' | 'undo' | 'pushUndoEntry' | 'sendEdit' | 'setEditedWords'
+  >
+
+/** Everything that decides which rows are listed. */
+const LIST_INPUTS = [
+  'recordings',
+  'search',
+  'sidebarFilter',
+  'tagFilter',
+  'groupFilter',
+  'triageFilter',
+  'songGroups',
+  'categoryFilter',
+  'contentStyleFilter',
+  'dateFilter',
+  'sort',
+] as const satisfies (keyof LibraryState)[]
+
+function visibleReader() {
+  let last: { state: LibraryState; rows: readonly UiRecording[] } | undefined
+  return (state: LibraryState) => {
+    const before = last?.state
+    const isSameList = before && LIST_INPUTS.every((input) => before[input] === state[input])
+    last = { state, rows: last && isSameList ? last.rows : getVisibleRecordings(state) }
+    return last.rows
+  }
+}
+
+/** The window's one copy of the library, kept in step with the server. */
+export class LibraryStore {
+  /** The user's preference, as it is now. */
+  askBeforeArchiving = true
+
+  #state = createInitialState()
+  #undoStack: readonly UndoEntry[] = []
+  #lastUndone: LibraryContextValue['lastUndone'] = null
+  #value: LibraryContextValue | null = null
+  readonly #listeners = new Set<() => void>()
+
+  readonly #edits = new EditQueue()
+  readonly #readRecords = recordReader()
+  readonly #visibleOf = visibleReader()
+  #editedWordsId: string | null = null
+  /** Counts the full loads: only the latest one's answer is taken. */
+  #loads = 0
+  #retry: ReturnType<typeof setTimeout> | undefined
+  #refreshing: Promise<void> | null = null
+
+  /** Loads the library and keeps it fresh until the answered function is called. */
+  start = () => {
+    const refresh = () => void this.refresh()
+    const timer = setInterval(refresh, LIBRARY_REFRESH_MS)
+    document.addEventListener('visibilitychange', refresh)
+    window.addEventListener('focus', refresh)
+    this.reload()
+    return () => {
+      clearInterval(timer)
+      clearTimeout(this.#retry)
+      document.removeEventListener('visibilitychange', refresh)
+      window.removeEventListener('focus', refresh)
+      this.#loads += 1
+    }
+  }
+
+  subscribe = (listener: () => void) => {
+    this.#listeners.add(listener)
+    return () => void this.#listeners.delete(listener)
+  }
+
+  /** The very same object until something changes. */
+  value = () => {
+    this.#value ??= this.#newValue()
+    return this.#value
+  }
+
+  #newValue(): LibraryContextValue {
+    const state = this.#state
+    const visibleOf = this.#visibleOf
+    return {
+      state,
+      // Worked out only for a view that lists them.
+      get visible() {
+        return visibleOf(state)
+      },
+      activeRecording: state.recordings.find(({ id }) => id === state.activeRecordingId) ?? null,
+      undoLabel: undoMenuLabel(this.#undoStack),
+      canUndo: this.#undoStack.length > 0,
+      lastUndone: this.#lastUndone,
+      dispatch: this.dispatch,
+      reload: this.reload,
+      refresh: this.refresh,
+      undo: this.undo,
+      pushUndoEntry: this.pushUndoEntry,
+      sendEdit: this.sendEdit,
+      setEditedWords: this.setEditedWords,
+    }
+  }
+
+  #show(state: LibraryState, undoStack = this.#undoStack, lastUndone = this.#lastUndone) {
+    if (state === this.#state && undoStack === this.#undoStack && lastUndone === this.#lastUndone) return
+    this.#state = state
+    this.#undoStack = undoStack
+    this.#lastUndone = lastUndone
+    this.#value = null
+    for (const listener of this.#listeners) listener()
+  }
+
+  #apply(...actions: LibraryAction[]) {
+    this.#show(actions.reduce<LibraryState>(libraryReducer, this.#state))
+  }
+
+  /** Shows the change at once and sends it. Where that fails, what the server holds is shown instead. */
+  dispatch = (asked: LibraryAction, recordUndo = true) => {
+    const before = this.#state
+    const action = archiveActionFor(asked, this.askBeforeArchiving)
+    const undo = recordUndo ? undoEntryFor(before, action) : null
+    const request = requestFor(before, action)
+    this.#show(libraryReducer(before, action), undo ? pushUndo(this.#undoStack, undo) : this.#undoStack)
+    if (request) void this.#send(request)
+  }
+
+  async #send({ send, aside }: EditRequest) {
+    const request = () => send((action) => this.#apply(action))
+    try {
+      await (aside ? request() : this.#edits.send(request))
+    } catch {
+      this.reload()
+    }
+  }
+
+  /** For a view that saves an edit of its own: in order with the others, and safe from a refresh asked for before it. */
+  sendEdit = <Answer>(request: () => Promise<Answer>) => this.#edits.send(request)
+
+  /** While a recording's words are being edited, a refresh leaves them alone. */
+  setEditedWords = (id: string | null) => {
+    this.#editedWordsId = id
+  }
+
+  undo = () => {
+    const { entry, rest } = popUndo(this.#undoStack)
+    if (!entry) return null
+    const { label, inverse, run } = entry
+    this.#show(this.#state, rest, { label, seq: (this.#lastUndone?.seq ?? 0) + 1 })
+    for (const action of inverse) this.dispatch(action, false)
+    run?.().then(() => this.refresh({ force: true }), this.reload)
+    return label
+  }
+
+  pushUndoEntry = (entry: UndoEntry) => this.#show(this.#state, pushUndo(this.#undoStack, entry))
+
+  /** The full load: what the server holds replaces everything. */
+  reload = () => {
+    this.#apply({ type: 'LOAD_START' })
+    void this.#load()
+  }
+
+  async #load() {
+    clearTimeout(this.#retry)
+    this.#loads += 1
+    const load = this.#loads
+    try {
+      const loaded = await this.#fetchLibrary()
+      if (!loaded) return
+      this.#apply(
+        { type: 'LOAD_SUCCESS', ...loaded.library },
+        { type: 'SET_SONG_GROUPS', groups: loaded.groups },
+        // Their places on screen went with the load, and while one is open nothing is refreshed.
+        { type: 'END_TITLE_EDIT' },
+        { type: 'CANCEL_CONFIRM' },
+      )
+    } catch (error) {
+      if (load !== this.#loads) return
+      const message = error instanceof Error ? error.message : ''
+      this.#apply({
+        type: 'LOAD_ERROR',
+        message: message || 'Failed to load Voice Memos from the local API.',
+      })
+      // Quietly: the window opens by itself once the server is back.
+      this.#retry = setTimeout(() => this.#load(), RETRY_MS)
+    }
+  }
+
+  /** Brings in what is new and leaves the user's place in the library alone. Never fails. */
+  refresh = async ({ force = false } = {}) => {
+    const { loadStatus, confirmation, titleEditingId } = this.#state
+    if (loadStatus !== 'ready') return
+    const isBusy = confirmation !== null || titleEditingId !== null || this.#refreshing || document.hidden
+    if (isBusy && !force) return
+    while (this.#refreshing) await this.#refreshing
+    this.#refreshing = this.#merge().finally(() => {
+      this.#refreshing = null
+    })
+    await this.#refreshing
+  }
+
+  async #merge() {
+    // A full load may have begun while this one waited.
+    if (this.#state.loadStatus !== 'ready') return
+    try {
+      const loaded = await this.#fetchLibrary()
+      if (!loaded) return
+      const merged = mergeLibrary(this.#state, loaded.library, this.#editedWordsId)
+      this.#show(libraryReducer(merged, { type: 'SET_SONG_GROUPS', groups: loaded.groups }))
+    } catch {
+      // The next refresh tries again.
+    }
+  }
+
+  /**
+   * The library as the server has it after all edits so far. A list that was asked for before an edit arrived may not
+   * know of it, so it's asked for again. Null once a later full load has begun, which brings more.
+   */
+  async #fetchLibrary() {
+    const load = this.#loads
+    for (;;) {
+      const sent = await this.#edits.settled()
+      if (load !== this.#loads) return null
+      const [list, groups] = await Promise.all([
+        fetchRecordings(),
+        fetchSongGroups().catch((): SongGroup[] => []),
+      ])
+      if (load !== this.#loads) return null
+      if (sent !== this.#edits.sent) continue
+      const library = {
+        recordings: this.#readRecords(list.recordings),
+        sourceLabel: list.source,
+        withAudioCount: list.withAudio,
+        totalAudioBytes: list.totalAudioBytes ?? 0,
+        totalAudioBytesLabel: list.totalAudioBytesLabel ?? '0 B',
+        analyzedCount: list.analyzedCount ?? 0,
+      }
+      return { library, groups }
+    }
+  }
+}

@@ -1,0 +1,19 @@
+import { NEW_RECORDING_EVENT, onWindowEvent, sayOnWindow } from '../lib/windowEvents.ts'
+
+let requested = false
+
+// From the moment the page loads: a request that comes before the notebook is there opens the blank track when it is.
+if (typeof window !== 'undefined') {
+  onWindowEvent(NEW_RECORDING_EVENT, () => {
+    requested = true
+  })
+}
+
+export const requestNewRecording = () => sayOnWindow(NEW_RECORDING_EVENT)
+
+/** Whether one was asked for since the last take. */
+export function takeNewRecordingRequest() {
+  const wasRequested = requested
+  requested = false
+  return wasRequested
+}

@@ -1,0 +1,86 @@
+import { vi } from 'vitest'
+import type { ApiRecording } from '#shared/apiRecording.ts'
+import type { SongGroup } from '#shared/songGroup.ts'
+import type { LabelPatch } from '../data/api/edits.ts'
+
+interface Asked {
+  method: string
+  path: string
+  body: unknown
+}
+
+type Answer = (asked: Asked) => unknown
+
+/**
+ * Stands in for the server until the test ends. It changes its recordings as it's asked to, and can be told to answer
+ * late, to refuse, or to be gone.
+ */
+export function madeUpServer(recordings: ApiRecording[]) {
+  const server = {
+    recordings,
+    groups: [] as SongGroup[],
+    isGone: false,
+    /** What was asked so far, without the lists. */
+    edits: [] as unknown[],
+    /** How often the whole list was asked for. */
+    lists: 0,
+    /** The next such request gets its answer only when the test says so. What it asks for is read before that. */
+    holdNext,
+    refuseNext: (path: string) => void refused.add(path),
+  }
+  const held = new Map<string, Promise<void>>()
+  const refused = new Set<string>()
+
+  function holdNext(path: string) {
+    let answer = () => {}
+    held.set(
+      path,
+      new Promise<void>((resolve) => {
+        answer = resolve
+      }),
+    )
+    return () => answer()
+  }
+
+  const change = (id: string, news: Partial<ApiRecording>) => {
+    server.recordings = server.recordings.map((known) => (known.id === id ? { ...known, ...news } : known))
+  }
+
+  const answers: Record<string, Answer> = {
+    'GET recordings': () => {
+      server.lists += 1
+      return { source: 'made-up', total: 0, withAudio: 0, recordings: server.recordings }
+    },
+    'GET groups': () => ({ groups: server.groups }),
+    'PUT recordings/labels': ({ body }) => {
+      for (const { id, ...labels } of (body as { items: LabelPatch[] }).items) change(id, labels)
+      return { ok: true }
+    },
+    'POST recordings/state': ({ body }) => {
+      const { ids, state } = body as { ids: string[]; state: string }
+      for (const id of ids) change(id, { deleted: state === 'trashed' })
+      return { ok: true }
+    },
+    'PUT recordings/A/title': ({ body }) => {
+      change('A', body as { title: string })
+      return body
+    },
+  }
+
+  async function answer(url: string, init: RequestInit = {}) {
+    const method = init.method ?? 'GET'
+    const path = url.replace('/api/', '').replace(/\?.*/, '')
+    const body: unknown = typeof init.body === 'string' ? JSON.parse(init.body) : null
+    if (server.isGone) throw new TypeError('Failed to fetch')
+    if (method !== 'GET') server.edits.push([path, body])
+    if (refused.delete(path)) return Response.json({ error: 'No' }, { status: 400 })
+    const wait = held.get(path)
+    held.delete(path)
+    // The list is read when it's asked for, an edit takes effect when it's answered.
+    const early = method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined
+    await wait
+    return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
+  }
+  vi.stubGlobal('fetch', answer)
+  return server
+}
