@@ -19,7 +19,6 @@ async function openLibrary(recordings: ApiRecording[] = recordingsOf('A', 'B')) 
   onTestFinished(() => {
     stop()
     vi.useRealTimers()
-    vi.unstubAllGlobals()
   })
   await settle()
   const record = (id: string) => store.value().state.recordings.find((known) => known.id === id)

@@ -1,4 +1,4 @@
-import { vi } from 'vitest'
+import { onTestFinished, vi } from 'vitest'
 import type { ApiRecording } from '#shared/apiRecording.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { LabelPatch } from '../data/api/edits.ts'
@@ -82,5 +82,6 @@ export function madeUpServer(recordings: ApiRecording[]) {
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
   }
   vi.stubGlobal('fetch', answer)
+  onTestFinished(() => void vi.unstubAllGlobals())
   return server
 }

@@ -1,0 +1,54 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { saveRecordingLabels, saveRecordingTitle, saveTranscript } from './edits.ts'
+import { confirmSongGroup } from './groups.ts'
+import { fetchRecordings, recordingAudioUrl, saveRecordingStates } from './library.ts'
+import { fetchSettings, saveSettings } from './settings.ts'
+import { fetchEdition, requestLibraryAccess } from './startup.ts'
+
+afterEach(() => void vi.unstubAllGlobals())
+
+function answering(body: string, status = 200) {
+  const ask = vi.fn(async (_url: string, _init?: RequestInit) => new Response(body, { status }))
+  vi.stubGlobal('fetch', ask)
+  return ask
+}
+
+const NOT_JSON = expect.stringMatching(/JSON/)
+
+test.each([
+  [fetchSettings, 200, ' ', expect.stringMatching(/^Can't reach Pellucrane's local API\. /)],
+  [fetchSettings, 500, '', 'API request failed (500)'],
+  [fetchSettings, 404, 'Not Found', 'API request failed (404)'],
+  [fetchSettings, 200, '<html>', 'Invalid response from the local API'],
+  [fetchSettings, 500, '{"error": ""}', 'Failed to load settings (500)'],
+  [() => saveSettings({}), 200, '', NOT_JSON],
+  [() => saveSettings({}), 400, '{"error": "No such model"}', 'No such model'],
+  [fetchRecordings, 503, '{"error": "No sources"}', '{"error": "No sources"}'],
+  [fetchRecordings, 500, '', 'Failed to load recordings (500)'],
+  [() => saveRecordingTitle('A', 'Harbour'), 200, '{}', 'Save title failed (200)'],
+  [() => saveRecordingStates(['A'], 'trashed'), 200, '{"ok": false}', 'Set recording state failed (200)'],
+  [() => confirmSongGroup('g'), 200, 'null', 'Failed to confirm group (200)'],
+  [fetchEdition, 200, '{"edition": "jazz"}', 'Edition check failed (200)'],
+])('%o answered with %i %j tells why it failed', async (ask, status, body, message) => {
+  answering(body, status)
+  await expect(ask()).rejects.toMatchObject({ message })
+})
+
+test("without a server the user reads plain words, not the browser's", async () => {
+  vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch')))
+  await expect(fetchRecordings()).rejects.toThrow("Can't reach Pellucrane's local API.")
+  expect(await requestLibraryAccess()).toEqual({ attempted: false, readable: false })
+})
+
+test('an id travels as one part of the path, and no labels make no request', async () => {
+  const ask = answering('{"transcript": null}')
+  expect(await saveTranscript('take:1/2', [])).toBeNull()
+  expect(ask).toHaveBeenCalledWith('/api/recordings/take%3A1%2F2/transcript', {
+    method: 'PUT',
+    headers: { 'Content-Type': 'application/json' },
+    body: '{"segments":[]}',
+  })
+  expect(recordingAudioUrl('take:1')).toBe('/api/recordings/take%3A1/audio')
+  await saveRecordingLabels([])
+  expect(ask).toHaveBeenCalledTimes(1)
+})
