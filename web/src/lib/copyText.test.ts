@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest'
-import { copyText } from './copyText.ts'
+import { type CopyMeans, copyText } from './copyText.ts'
 
 const works = { writeText: async () => {} }
 const refuses = { writeText: () => Promise.reject(new Error('not focused')) }
-const throws = (): boolean => {
+function throws(): boolean {
   throw new Error('no selection')
 }
 
-test.each([
+test.each<[CopyMeans, boolean]>([
   [{ clipboard: works, execCopy: throws }, true],
   [{ clipboard: refuses, execCopy: () => true }, true],
   [{ execCopy: () => true }, true],

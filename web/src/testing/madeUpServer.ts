@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import type { ApiRecording } from '#shared/apiRecording.ts'
+import type { StoredSettings } from '#shared/settings.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { LabelPatch } from '../data/api/edits.ts'
 
@@ -19,6 +20,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
   const server = {
     recordings,
     groups: [] as SongGroup[],
+    settings: {} as StoredSettings,
     isGone: false,
     /** What was asked so far, without the lists. */
     edits: [] as unknown[],
@@ -52,6 +54,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
       return { source: 'made-up', total: 0, withAudio: 0, recordings: server.recordings }
     },
     'GET groups': () => ({ groups: server.groups }),
+    'GET settings': () => ({ stored: server.settings }),
     'PUT recordings/labels': ({ body }) => {
       for (const { id, ...labels } of (body as { items: LabelPatch[] }).items) change(id, labels)
       return { ok: true }

@@ -1,0 +1,76 @@
+import { memo, type ReactNode, StrictMode } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { UiRecording } from '../data/types.ts'
+import { madeUpServer } from '../testing/madeUpServer.ts'
+import { wireRecording } from '../testing/recordings.ts'
+import { LibraryProvider, useKeyboardShortcuts, useLibrary } from './library.tsx'
+import { notifySettingsSaved, PreferencesProvider, usePreferences } from './preferences.tsx'
+import { publishShownList } from './shownList.ts'
+
+function show(view: ReactNode) {
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  root.render(
+    <StrictMode>
+      <PreferencesProvider>
+        <LibraryProvider>{view}</LibraryProvider>
+      </PreferencesProvider>
+    </StrictMode>,
+  )
+  onTestFinished(() => {
+    root.unmount()
+    place.remove()
+    publishShownList(null)
+  })
+  return place
+}
+
+const drawn: string[] = []
+const Row = memo(({ recording: { id, note } }: { recording: UiRecording }) => {
+  drawn.push(id)
+  return <li>{`${id}${note}`}</li>
+})
+const List = () => useLibrary().visible.map((recording) => <Row key={recording.id} recording={recording} />)
+
+test('rows that a refresh leaves as they are, are not drawn again', async () => {
+  const server = madeUpServer([wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
+  const place = show(<List />)
+  await vi.waitFor(() => expect(place.textContent).toBe('AB'))
+
+  drawn.length = 0
+  server.recordings = structuredClone(server.recordings).map((sent) =>
+    sent.id === 'B' ? { ...sent, note: '!' } : sent,
+  )
+  window.dispatchEvent(new Event('focus'))
+  await vi.waitFor(() => expect(place.textContent).toBe('AB!'))
+  expect(new Set(drawn)).toEqual(new Set(['B']))
+})
+
+function Question() {
+  useKeyboardShortcuts()
+  const { askBeforeArchiving } = usePreferences()
+  const { state, visible } = useLibrary()
+  return [state.loadStatus, visible.length, askBeforeArchiving, state.confirmation?.kind].join(' ')
+}
+
+test('Delete asks or archives as the settings say by then, and does nothing without a list', async () => {
+  const server = madeUpServer([wireRecording({ id: 'A' })])
+  const place = show(<Question />)
+  const shows = (text: string) => vi.waitFor(() => expect(place.textContent).toBe(text))
+  const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }))
+  await shows('ready 1 true ')
+
+  expect(press('Delete')).toBe(true)
+  publishShownList({ ids: ['A'], openId: 'A', trash: false })
+  expect(press('Delete')).toBe(false)
+  await shows('ready 1 true trash_one')
+  press('Escape')
+
+  server.settings = { askBeforeArchiving: false }
+  notifySettingsSaved()
+  await shows('ready 1 false ')
+  press('Delete')
+  await shows('ready 0 false ')
+  expect(server.edits).toEqual([['recordings/state', { ids: ['A'], state: 'trashed' }]])
+})
