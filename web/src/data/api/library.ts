@@ -2,10 +2,18 @@ import type { PeaksResponse, RecordingListResponse } from '#shared/apiRecording.
 import type { LifecycleState } from '#shared/syncOp.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
+let last: { text: string; list: RecordingListResponse } | undefined
+
+/**
+ * The whole library. An answer that says the same as the one before gives the very same object: to read thousands of
+ * recordings again takes so long that the user would feel it while typing.
+ */
 export async function fetchRecordings(limit = 5000): Promise<RecordingListResponse> {
   const reply = await request(`recordings?limit=${limit}`)
-  if (reply.ok) return reply.json()
-  throw new Error((await reply.text()) || `Failed to load recordings (${reply.status})`)
+  const text = await reply.text()
+  if (!reply.ok) throw new Error(text || `Failed to load recordings (${reply.status})`)
+  if (last?.text !== text) last = { text, list: JSON.parse(text) }
+  return last.list
 }
 
 /** For a media element. */

@@ -52,3 +52,11 @@ test('an id travels as one part of the path, and no labels make no request', asy
   await saveRecordingLabels([])
   expect(ask).toHaveBeenCalledTimes(1)
 })
+
+test('a list that says nothing new is the very same', async () => {
+  answering('{"recordings": []}')
+  const before = await fetchRecordings()
+  expect(await fetchRecordings()).toBe(before)
+  answering('{"recordings": [{}]}')
+  expect(await fetchRecordings()).toEqual({ recordings: [{}] })
+})
