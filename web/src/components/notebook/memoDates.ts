@@ -1,4 +1,9 @@
 import { timeOfDay as clockTime, shortMonth } from '#shared/dates.ts'
+import { dateKeyFromIso } from '../../data/dateKey.ts'
+import type { UiRecording } from '../../data/types.ts'
+
+/** The local day it was recorded on, like "2026-01-05". */
+export const dayOf = ({ recordedAt }: UiRecording) => dateKeyFromIso(recordedAt) || recordedAt.slice(0, 10)
 
 /** Days are texts like "2026-01-05" and are printed from those: no time zone can move them. */
 const partsOf = (day: string) => {

@@ -1,10 +1,10 @@
 import { isHoldTagged, isKeepersTagged } from '#shared/tags.ts'
 import type { TextMark } from '#shared/transcript.ts'
-import { dateKeyFromIso } from '../../data/dateKey.ts'
 import { oncePerRecord } from '../../data/oncePerRecord.ts'
 import { familyKey, newTakeCounts } from '../../data/takeFamilies.ts'
 import { editorSeed, isLyricsTranscript } from '../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../data/types.ts'
+import { dayOf } from './memoDates.ts'
 
 export type MemoStatus = 'unreviewed' | 'keep' | 'maybe' | 'trash'
 
@@ -20,7 +20,7 @@ export interface MemoLine {
 export interface Memo {
   id: string
   recording: UiRecording
-  /** The local day it was recorded on, like "2026-01-05". */
+  /** Like "2026-01-05". */
   day: string
   status: MemoStatus
   /** 0 where the row shows none. */
@@ -53,7 +53,7 @@ export function memoStatus({ trashed, tags }: Pick<UiRecording, 'trashed' | 'tag
 export const recordingToMemo = (recording: UiRecording, takeCount = 0, foundBy = [recording]): Memo => ({
   id: recording.id,
   recording,
-  day: dateKeyFromIso(recording.recordedAt) || recording.recordedAt.slice(0, 10),
+  day: dayOf(recording),
   status: memoStatus(recording),
   takeCount,
   foundBy,

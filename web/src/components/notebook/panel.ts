@@ -1,3 +1,4 @@
+import { isTakeId } from '#shared/sourceIds.ts'
 import { isKeepersTagged } from '#shared/tags.ts'
 import { isProcessed } from '../../data/processed.ts'
 import type { TriageState, UiRecording } from '../../data/types.ts'
@@ -70,3 +71,25 @@ export const rowTitleLook = (recording: UiRecording) => (isProcessed(recording) 
 /** What the menu of the right button acts on: the whole selection when the row belongs to it. */
 export const rowMenuIds = (selectedIds: readonly string[], id: string) =>
   selectedIds.includes(id) ? [...selectedIds] : [id]
+
+export interface TrackMenuItem {
+  key: 'restore' | 'trash'
+  label: string
+  destructive?: true
+}
+
+/** Archiving is left to its button and to Delete. Only a take's file is the app's own to put into the Trash. */
+export function trackMenuItems({ id, trashed }: Pick<UiRecording, 'id' | 'trashed'>): TrackMenuItem[] {
+  if (trashed) return [{ key: 'restore', label: 'Restore' }]
+  return isTakeId(id) ? [{ key: 'trash', label: 'Move to Trash', destructive: true }] : []
+}
+
+/** A selection is restored together; a file goes to the Trash alone, with its question. */
+export const rowMenuItems = (recording: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
+  trackMenuItems(recording).filter(({ key }) => key === 'restore' || ids.length === 1)
+
+export const trackMenuAction = (
+  key: TrackMenuItem['key'],
+  ids: readonly string[],
+  id: string,
+): LibraryAction => (key === 'restore' ? { type: 'RESTORE', ids } : { type: 'REQUEST_TRASH_FILE', id })

@@ -1,0 +1,52 @@
+import type { MonthChip } from './memoFilters.ts'
+import { NotebookButton } from './NotebookButton.tsx'
+
+interface CalendarRibbonProps {
+  years: readonly string[]
+  months: readonly MonthChip[]
+  /** "all", or the year shown. */
+  year: string
+  month: string
+  onYear: (year: string) => void
+  onMonth: (month: string) => void
+}
+
+/** The years and months that have recordings. */
+export function CalendarRibbon({ years, months, year, month, onYear, onMonth }: CalendarRibbonProps) {
+  const monthOf = year === 'all' ? 'all years' : year
+  return (
+    <nav aria-label="Dates" data-help="notebook-ribbon" className="ribbon">
+      <NotebookButton
+        aria-label="All dates"
+        title="All dates"
+        aria-pressed={year === 'all'}
+        onClick={() => onYear('all')}
+      >
+        All
+      </NotebookButton>
+      {years.map((each) => (
+        <NotebookButton
+          key={each}
+          aria-label={each}
+          title={`${each}: show every month`}
+          aria-pressed={each === year}
+          onClick={() => onYear(each)}
+        >
+          {each}
+        </NotebookButton>
+      ))}
+      {months.length > 0 && <span aria-hidden className="mx-2 h-4 w-px shrink-0 bg-line" />}
+      {months.map(({ key, label, full, count }) => (
+        <NotebookButton
+          key={key}
+          aria-label={label}
+          title={`${full} ${monthOf} · ${count} recordings`}
+          aria-pressed={key === month}
+          onClick={() => onMonth(key)}
+        >
+          {label}
+        </NotebookButton>
+      ))}
+    </nav>
+  )
+}

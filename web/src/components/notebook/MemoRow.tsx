@@ -1,0 +1,147 @@
+import { clsx } from 'clsx'
+import { Check, FileText, Guitar, Heart, Mic } from 'lucide-react'
+import { type KeyboardEvent, memo, type ReactNode } from 'react'
+import type { Edition } from '#shared/edition.ts'
+import { takeCountLabel, takeCountTitle } from '../../data/edition.ts'
+import { nearestClock } from '../../lib/clock.ts'
+import type { DialogAnchor } from '../../state/libraryState.ts'
+import { shortDate } from './memoDates.ts'
+import { KIND_LABEL, memoKinds } from './memoKinds.ts'
+import { type Memo, memoLines } from './memos.ts'
+import { NotebookButton } from './NotebookButton.tsx'
+import { rowTitleLook } from './panel.ts'
+import { SwipeRow } from './SwipeRow.tsx'
+
+const TEXT_ONLY_TIP = 'Text only — no recording yet'
+
+const KIND_ICON = { lyric: Mic, music: Guitar }
+
+/** More than the widest column can show. */
+const SHOWN_WORDS = 200
+
+interface IconNoteProps {
+  label: string
+  children: ReactNode
+}
+
+const IconNote = ({ label, children }: IconNoteProps) => (
+  <span role="img" aria-label={label} data-tip={label}>
+    {children}
+  </span>
+)
+
+const Bar = () => (
+  <span aria-hidden className="text-line">
+    |
+  </span>
+)
+
+interface ClickKeys {
+  metaKey: boolean
+  ctrlKey: boolean
+}
+
+export interface RowActions {
+  onRowClick: (memo: Memo, keys: ClickKeys) => void
+  onRowSwipe: (memo: Memo, direction: 'left' | 'right', anchor?: DialogAnchor) => void
+}
+
+interface MemoRowProps extends RowActions {
+  memo: Memo
+  edition: Edition | null
+  isOpen: boolean
+  isSelected: boolean
+  /** One row alone is reached by Tab; from there the arrow keys go on. */
+  isTabStop: boolean
+}
+
+export const MemoRow = memo(function MemoRow({
+  memo,
+  edition,
+  isOpen,
+  isSelected,
+  isTabStop,
+  onRowClick,
+  onRowSwipe,
+}: MemoRowProps) {
+  const { id, recording, day, status, takeCount } = memo
+  const kinds = memoKinds(recording.tags)
+  const words = memoLines(recording)
+    .map(({ text }) => text)
+    .join(' ')
+    .slice(0, SHOWN_WORDS)
+  const isFaded = rowTitleLook(recording) === 'unprocessed'
+
+  const chooseByKey = (event: KeyboardEvent) => {
+    if (!event.metaKey || (event.key !== 'Enter' && event.key !== ' ')) return
+    event.preventDefault()
+    onRowClick(memo, event)
+  }
+
+  return (
+    <li>
+      <SwipeRow
+        rightLabel={status === 'keep' ? 'Unkeep' : 'Keep'}
+        onLeft={(anchor) => onRowSwipe(memo, 'left', anchor)}
+        onRight={() => onRowSwipe(memo, 'right')}
+      >
+        <NotebookButton
+          variant="memo"
+          className={clsx(isSelected && 'selected')}
+          data-id={id}
+          data-help="notebook-list/rows"
+          aria-pressed={isOpen}
+          tabIndex={isTabStop ? 0 : -1}
+          onClick={(event) => onRowClick(memo, event)}
+          onKeyDown={chooseByKey}
+        >
+          {isSelected && <Check aria-label="Selected" className="row-check" />}
+          <span className="row-line">
+            <span
+              className={clsx('row-title', isFaded && 'faded')}
+              title={recording.title}
+              data-help={isFaded ? 'notebook-list/faded-or-gray-titles' : undefined}
+            >
+              {recording.title}
+            </span>
+            <Bar />
+            <span className="row-fact">{nearestClock(recording.durationSeconds)}</span>
+            {takeCount > 0 && (
+              <>
+                <Bar />
+                <span className="row-fact" data-tip={takeCountTitle(takeCount, edition)}>
+                  {takeCountLabel(takeCount, edition)}
+                </span>
+              </>
+            )}
+            <span className="row-end">
+              {status === 'keep' && <Heart aria-label="Kept" className="size-3 fill-accent text-accent" />}
+              {shortDate(day)}
+            </span>
+          </span>
+          <span className="row-line">
+            <span className="row-words">{words}</span>
+            {(recording.wordsOnly || kinds.length > 0) && (
+              // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a button
+              <span role="group" aria-label="Recording type" className="row-end">
+                {recording.wordsOnly && (
+                  <IconNote label={TEXT_ONLY_TIP}>
+                    <FileText className="size-3" />
+                  </IconNote>
+                )}
+                {kinds.map((kind) => {
+                  const Icon = KIND_ICON[kind]
+                  return (
+                    <IconNote key={kind} label={KIND_LABEL[kind]}>
+                      <Icon className="size-3" />
+                    </IconNote>
+                  )
+                })}
+              </span>
+            )}
+          </span>
+        </NotebookButton>
+      </SwipeRow>
+    </li>
+  )
+})

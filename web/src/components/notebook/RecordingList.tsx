@@ -1,0 +1,78 @@
+import { useLayoutEffect, useRef } from 'react'
+import type { Edition } from '#shared/edition.ts'
+import { MemoRow, type RowActions } from './MemoRow.tsx'
+import type { BucketKey } from './memoFilters.ts'
+import type { Memo } from './memos.ts'
+import { RowMenu } from './RowMenu.tsx'
+import { usePaging } from './usePaging.ts'
+
+const EMPTY_LIST_TEXT: Record<BucketKey, string> = {
+  backlog: 'Nothing waiting in the backlog.',
+  keep: 'No keepers yet — mark a recording with the heart.',
+  maybe: 'Nothing held for another listen.',
+  text: 'No text-only tracks.',
+  trash: 'Archive is empty.',
+}
+
+interface RecordingListProps extends RowActions {
+  memos: readonly Memo[]
+  bucket: BucketKey
+  edition: Edition | null
+  /** Another one for every other choice of filters. */
+  filterKey: string
+  openId: string | null
+  selectedIds: readonly string[]
+}
+
+const rowIn = (list: HTMLElement | null, id: string) =>
+  list?.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
+
+export function RecordingList({
+  memos,
+  bucket,
+  edition,
+  filterKey,
+  openId,
+  selectedIds,
+  ...actions
+}: RecordingListProps) {
+  const scroller = useRef<HTMLDivElement>(null)
+  const openRow = memos.findIndex(({ id }) => id === openId)
+  const { drawn, sentinel } = usePaging(scroller, filterKey, memos.length, openRow)
+  const tabStop = openRow < drawn ? Math.max(openRow, 0) : 0
+  const selected = new Set(selectedIds)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other filters show another list, which begins at its top
+  useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [filterKey])
+
+  // The arrow keys move the open row: it comes into view, and the focus goes along when it was on a row.
+  useLayoutEffect(() => {
+    const row = openId === null ? null : rowIn(scroller.current, openId)
+    // Under the pointer nothing moves.
+    if (!row || row.matches(':hover')) return
+    row.scrollIntoView({ block: 'nearest' })
+    if (document.activeElement?.matches('[data-id]')) row.focus({ preventScroll: true })
+  }, [openId])
+
+  return (
+    <RowMenu>
+      <div ref={scroller} data-help="notebook-list" className="min-h-0 flex-1 overflow-y-auto">
+        <ul aria-label="Voice memos">
+          {memos.slice(0, drawn).map((memo, index) => (
+            <MemoRow
+              key={memo.id}
+              memo={memo}
+              edition={edition}
+              isOpen={memo.id === openId}
+              isSelected={selected.has(memo.id)}
+              isTabStop={index === tabStop}
+              {...actions}
+            />
+          ))}
+        </ul>
+        {drawn < memos.length && <div ref={sentinel} className="h-px" />}
+        {memos.length === 0 && <p className="px-4 py-6 text-center text-soft">{EMPTY_LIST_TEXT[bucket]}</p>}
+      </div>
+    </RowMenu>
+  )
+}

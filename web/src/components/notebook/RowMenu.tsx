@@ -1,0 +1,85 @@
+import { Trash2 } from 'lucide-react'
+import { ContextMenu } from 'radix-ui'
+import { type MouseEvent, type ReactElement, useState } from 'react'
+import { useLibrary } from '../../state/library.tsx'
+import { RestoreIcon } from '../ArchiveIcon.tsx'
+import { rowMenuIds, rowMenuItems, trackMenuAction } from './panel.ts'
+
+const ICONS = { restore: RestoreIcon, trash: Trash2 }
+
+const rowOf = (target: EventTarget) =>
+  target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null
+
+/** The menu of the right button on the list's rows. The rows share it: thousands of menus would slow the list down. */
+export function RowMenu({ children }: { children: ReactElement }) {
+  const { state, dispatch } = useLibrary()
+  const [row, setRow] = useState<HTMLElement | null>(null)
+  const { recordings, selectedIds } = state
+  const menuOf = (element: HTMLElement | null) => {
+    const recording = recordings.find(({ id }) => id === element?.dataset.id)
+    const ids = recording ? rowMenuIds(selectedIds, recording.id) : []
+    return { recording, ids, items: recording ? rowMenuItems(recording, ids) : [] }
+  }
+
+  const open = (event: MouseEvent) => {
+    const element = rowOf(event.target)
+    const { recording, ids, items } = menuOf(element)
+    if (!recording || (items.length === 0 && ids.length < 2)) {
+      event.preventDefault()
+      return
+    }
+    if (!selectedIds.includes(recording.id)) dispatch({ type: 'SELECT_ONLY', id: recording.id })
+    setRow(element)
+  }
+
+  const { recording, ids, items } = menuOf(row)
+  const isSeveral = ids.length > 1
+  return (
+    <ContextMenu.Root>
+      <ContextMenu.Trigger asChild onContextMenu={open}>
+        {children}
+      </ContextMenu.Trigger>
+      {recording && (
+        <ContextMenu.Portal>
+          <ContextMenu.Content
+            className="menu"
+            onCloseAutoFocus={(event) => {
+              event.preventDefault()
+              row?.focus({ preventScroll: true })
+            }}
+          >
+            {isSeveral && (
+              <>
+                <ContextMenu.Label className="menu-label">{ids.length} selected</ContextMenu.Label>
+                <ContextMenu.Separator className="menu-line" />
+              </>
+            )}
+            {items.map(({ key, label, destructive }) => {
+              const Icon = ICONS[key]
+              return (
+                <ContextMenu.Item
+                  key={key}
+                  className={destructive ? 'menu-item destructive' : 'menu-item'}
+                  onSelect={() => dispatch(trackMenuAction(key, ids, recording.id))}
+                >
+                  <Icon aria-hidden className="size-3.5" /> {label}
+                </ContextMenu.Item>
+              )
+            })}
+            {isSeveral && (
+              <>
+                {items.length > 0 && <ContextMenu.Separator className="menu-line" />}
+                <ContextMenu.Item
+                  className="menu-item"
+                  onSelect={() => dispatch({ type: 'CLEAR_SELECTION' })}
+                >
+                  Clear selection
+                </ContextMenu.Item>
+              </>
+            )}
+          </ContextMenu.Content>
+        </ContextMenu.Portal>
+      )}
+    </ContextMenu.Root>
+  )
+}

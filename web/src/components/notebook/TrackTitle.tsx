@@ -1,0 +1,79 @@
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { useLibrary } from '../../state/library.tsx'
+
+interface TitleFieldProps {
+  title: string
+  /** With nothing typed the title stays. */
+  onEnd: (typed?: string) => void
+}
+
+function TitleField({ title, onEnd }: TitleFieldProps) {
+  const field = useRef<HTMLTextAreaElement>(null)
+  const focusedBefore = useRef<Element | null>(null)
+  useLayoutEffect(() => {
+    focusedBefore.current = document.activeElement
+    field.current?.select()
+  }, [])
+  // Whoever renames by keys goes on from where they were.
+  useEffect(
+    () => () => {
+      if (document.activeElement !== document.body) return
+      const before = focusedBefore.current
+      const next =
+        before?.isConnected && before !== document.body ? before : document.getElementById(TITLE_ID)
+      if (next instanceof HTMLElement) next.focus({ preventScroll: true })
+    },
+    [],
+  )
+
+  const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
+    event.preventDefault()
+    onEnd(event.key === 'Enter' ? event.currentTarget.value : undefined)
+  }
+
+  return (
+    <textarea
+      ref={field}
+      aria-label="Edit title"
+      rows={1}
+      spellCheck={false}
+      className="track-title editing"
+      defaultValue={title}
+      onKeyDown={onKeyDown}
+      onBlur={(event) => onEnd(event.currentTarget.value)}
+    />
+  )
+}
+
+const TITLE_ID = 'open-track-title'
+
+/** The name of the open track. A click or Return edits it in its place. */
+export function TrackTitle({ id, title }: { id: string; title: string }) {
+  const { state, dispatch } = useLibrary()
+
+  const end = (typed = title) => {
+    // A pasted title may bring line breaks.
+    const renamed = typed.replace(/[\r\n]+/g, ' ').trim()
+    if (renamed && typed !== title) dispatch({ type: 'RENAME', id, title: renamed })
+    dispatch({ type: 'END_TITLE_EDIT' })
+  }
+
+  return (
+    <h2 data-help="notebook-track/title">
+      {state.titleEditingId === id ? (
+        <TitleField title={title} onEnd={end} />
+      ) : (
+        <button
+          id={TITLE_ID}
+          type="button"
+          title={title}
+          className="track-title"
+          onClick={() => dispatch({ type: 'START_TITLE_EDIT', id })}
+        >
+          {title}
+        </button>
+      )}
+    </h2>
+  )
+}

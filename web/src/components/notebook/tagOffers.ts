@@ -1,0 +1,22 @@
+import { isReservedTagName } from '#shared/tags.ts'
+import { isTriageLabelName, type TriageLabels } from '../../data/triageLabels.ts'
+import { AVAILABLE_TAGS, MAX_LIBRARY_TAGS } from '../../data/userTags.ts'
+import { carriesTag } from '../../state/libraryTags.ts'
+
+/** The library's tags that the recording hasn't got yet; a library without any gets some to begin with. */
+export function offeredTags(libraryTags: readonly string[], own: readonly string[], typed: string) {
+  const wanted = typed.trim().toLowerCase()
+  return (libraryTags.length ? libraryTags : AVAILABLE_TAGS).filter(
+    (tag) => tag.toLowerCase().includes(wanted) && !carriesTag(own, tag),
+  )
+}
+
+/** Why a typed tag can't be added, or null. */
+export function tagRefusal(typed: string, libraryTags: readonly string[], labels: TriageLabels) {
+  const tag = typed.trim()
+  if (isReservedTagName(tag) || isTriageLabelName(tag, labels)) return `The app uses “${tag}” itself.`
+  const isNew = tag !== '' && !carriesTag(libraryTags, tag)
+  return isNew && libraryTags.length >= MAX_LIBRARY_TAGS
+    ? `The library has ${MAX_LIBRARY_TAGS} tags, which is the most.`
+    : null
+}

@@ -1,0 +1,42 @@
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { useLibrary } from '../../state/library.tsx'
+import { publishShownList } from '../../state/shownList.ts'
+import { type Memo, recordingToMemo } from './memos.ts'
+import { openAfterLeaving } from './openAfterLeaving.ts'
+import type { FilterChoice } from './useNotebookList.ts'
+
+/**
+ * The track in the panel: the chosen one, whatever the filters, else the first of the list. Where it leaves the list
+ * by being sorted, its neighbour opens.
+ */
+export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], choice: FilterChoice) {
+  const { state, activeRecording, dispatch } = useLibrary()
+  const { activeRecordingId } = state
+  const open = useMemo(() => {
+    const first = shown[0] ?? null
+    if (!activeRecording) return first
+    // A take behind its family's row has none of its own.
+    return memos.find(({ id }) => id === activeRecording.id) ?? recordingToMemo(activeRecording)
+  }, [memos, shown, activeRecording])
+  const openId = open?.id ?? null
+  const ids = useMemo(() => shown.map(({ id }) => id), [shown])
+
+  const { bucket, year, month, search } = choice
+  const filters = JSON.stringify([bucket, year, month, search])
+  const last = useRef({ ids, openId, filters })
+  // Before the window is painted, so that no frame shows the track that left.
+  useLayoutEffect(() => {
+    const before = last.current
+    const next = before.filters === filters ? openAfterLeaving(before.ids, ids, before.openId) : undefined
+    last.current = { ids, openId: next === undefined ? openId : next, filters }
+    if (next === null) dispatch({ type: 'CLEAR_ACTIVE' })
+    else if (next !== undefined && next !== activeRecordingId)
+      dispatch({ type: 'SELECT_RECORDING', id: next })
+  }, [ids, openId, filters, activeRecordingId, dispatch])
+
+  const trash = bucket === 'trash'
+  useLayoutEffect(() => publishShownList({ ids, openId, trash }), [ids, openId, trash])
+  useEffect(() => () => publishShownList(null), [])
+
+  return open
+}

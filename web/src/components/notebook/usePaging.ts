@@ -1,0 +1,37 @@
+import { type RefObject, useEffect, useRef, useState } from 'react'
+import { LIST_PAGE_ROWS, pageLimitFor } from './pageLimit.ts'
+
+/** How far beyond the visible rows the next ones are drawn. */
+const SENTINEL_MARGIN = '600px 0px'
+
+/**
+ * How many rows of a list to draw. More follow as the sentinel, an element behind the last one, comes near; another
+ * `listKey` begins with the first page again.
+ */
+export function usePaging(
+  scroller: RefObject<HTMLElement | null>,
+  listKey: string,
+  rows: number,
+  openRow: number,
+) {
+  const [page, setPage] = useState({ listKey, limit: LIST_PAGE_ROWS })
+  const limit = page.listKey === listKey ? page.limit : LIST_PAGE_ROWS
+  const drawn = Math.min(rows, pageLimitFor(openRow, limit))
+
+  const sentinel = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (!sentinel.current || drawn === rows) return undefined
+    const watch = new IntersectionObserver(
+      (entries) => {
+        if (entries.some(({ isIntersecting }) => isIntersecting)) {
+          setPage({ listKey, limit: drawn + LIST_PAGE_ROWS })
+        }
+      },
+      { root: scroller.current, rootMargin: SENTINEL_MARGIN },
+    )
+    watch.observe(sentinel.current)
+    return () => watch.disconnect()
+  }, [scroller, listKey, drawn, rows])
+
+  return { drawn, sentinel }
+}
