@@ -20,7 +20,7 @@ export function StatusLine() {
   }, [lastUndone])
   return (
     <p role="status" className="status-line">
-      {status}
+      {status && <span>{status}</span>}
     </p>
   )
 }

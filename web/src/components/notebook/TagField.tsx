@@ -58,7 +58,7 @@ export function TagField({ own, onAdd }: TagFieldProps) {
   }
 
   return (
-    <div className="relative">
+    <>
       <input
         type="text"
         role="combobox"
@@ -80,7 +80,7 @@ export function TagField({ own, onAdd }: TagFieldProps) {
         onKeyDown={onKeyDown}
       />
       {isOpen && (offers.length > 0 || refusal) && (
-        <div className="menu absolute top-full left-0 mt-1 w-44">
+        <div className="menu tag-offers">
           {refusal && (
             <p id={`${id}refusal`} role="status" className="menu-label">
               {refusal}
@@ -109,6 +109,6 @@ export function TagField({ own, onAdd }: TagFieldProps) {
           </div>
         </div>
       )}
-    </div>
+    </>
   )
 }
