@@ -41,6 +41,12 @@ test('sound that was decoded counts, whatever ffmpeg says at the end', async () 
   expect((await computePeaks(audioPath)).maxAmplitude).toBe(0.5)
 })
 
+test('a sample that comes in two pieces is one, and half a sample at the end none', async () => {
+  const pieces = String.raw`printf '\001'; sleep 0.2; printf '\020\001\040\377'`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'halving', pieces))
+  expect(await computePeaks(audioPath, 2)).toMatchObject({ peaks: [0.5, 1], maxAmplitude: 0.25 })
+})
+
 test('a file without a sample is silent, one without audio a failure', async () => {
   const header = await runChild(ffmpeg, ['-v', 'error', '-i', audioPath, '-t', '0', '-f', 'wav', '-'])
   const empty = join(folder, 'empty.wav')

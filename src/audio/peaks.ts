@@ -23,30 +23,30 @@ const SAMPLE_RATE = 8000
 const MAX_PCM_BYTES = 128 * 1024 * 1024
 const FULL_SCALE = 32_768
 
-/** A long take is kept in blocks of this many samples, since joining its pieces would take its memory twice. */
-const BLOCK_SAMPLES = 512 * 1024
-const BLOCK_BYTES = 2 * BLOCK_SAMPLES
-
-/** The samples from one place to another, which may lie in several blocks. */
-function samplesBetween(blocks: readonly Int16Array[], start: number, end: number) {
-  const first = Math.floor(start / BLOCK_SAMPLES)
-  return blocks.slice(first, Math.ceil(end / BLOCK_SAMPLES)).map((block, index) => {
-    const offset = (first + index) * BLOCK_SAMPLES
-    return block.subarray(Math.max(0, start - offset), end - offset)
-  })
+/** Samples as they came. Joining them would take a long take's memory twice. */
+interface Piece {
+  start: number
+  samples: Int16Array
 }
 
-function bucketBlocks(blocks: readonly Int16Array[], resolution: number): PeakBuckets {
-  const length = blocks.reduce((sum, block) => sum + block.length, 0)
+function bucketPieces(pieces: readonly Piece[], resolution: number): PeakBuckets {
+  const last = pieces.at(-1)
+  const length = last ? last.start + last.samples.length : 0
   const count = Math.max(1, Math.floor(resolution))
+  let reached = 0
   const buckets = Array.from({ length: count }, (_, bucket) => {
     const start = Math.floor((bucket * length) / count)
     // A take with fewer samples than buckets has some of them twice.
     const end = Math.max(start + 1, Math.floor(((bucket + 1) * length) / count))
     let peak = 0
     let squares = 0
-    for (const samples of samplesBetween(blocks, start, end)) {
-      for (let index = 0; index < samples.length; index++) {
+    for (let at = reached; ; at++) {
+      const piece = pieces[at]
+      if (!piece || piece.start >= end) break
+      reached = at
+      const { samples } = piece
+      const stop = Math.min(samples.length, end - piece.start)
+      for (let index = Math.max(0, start - piece.start); index < stop; index++) {
         const sample = Math.abs(samples[index] ?? 0)
         if (sample > peak) peak = sample
         squares += sample * sample
@@ -65,34 +65,29 @@ function bucketBlocks(blocks: readonly Int16Array[], resolution: number): PeakBu
   }
 }
 
-export function bucketSamples(samples: Int16Array, resolution = PEAKS_RESOLUTION) {
-  const blocks = Array.from({ length: Math.ceil(samples.length / BLOCK_SAMPLES) }, (_, index) =>
-    samples.subarray(index * BLOCK_SAMPLES, (index + 1) * BLOCK_SAMPLES),
-  )
-  return bucketBlocks(blocks, resolution)
-}
+export const bucketSamples = (samples: Int16Array, resolution = PEAKS_RESOLUTION) =>
+  bucketPieces([{ start: 0, samples }], resolution)
 
 /** Thrown to end the decoder when no more is wanted; what came before is kept. */
 const ENOUGH = new Error('Enough sound')
 
 async function decode(audioPath: string) {
-  const blocks: Uint8Array<ArrayBuffer>[] = []
+  const pieces: Piece[] = []
   let bytes = 0
+  let halfSample: Buffer = Buffer.alloc(0)
   const keep = (chunk: Buffer) => {
     if (bytes + chunk.length > MAX_PCM_BYTES) throw ENOUGH
-    for (let rest = chunk; rest.length > 0; ) {
-      const at = bytes % BLOCK_BYTES
-      if (at === 0) blocks.push(new Uint8Array(BLOCK_BYTES))
-      const piece = rest.subarray(0, BLOCK_BYTES - at)
-      blocks.at(-1)?.set(piece, at)
-      bytes += piece.length
-      rest = rest.subarray(piece.length)
-    }
+    const start = Math.floor(bytes / 2)
+    bytes += chunk.length
+    const sound = halfSample.length > 0 ? Buffer.concat([halfSample, chunk]) : chunk
+    const samples = new Int16Array(sound.buffer, sound.byteOffset, Math.floor(sound.length / 2))
+    halfSample = sound.subarray(2 * samples.length)
+    pieces.push({ start, samples })
   }
   const format = ['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le', '-acodec', 'pcm_s16le']
-  // Written frame by frame, the samples would take a fifth more time.
-  const inLargePieces = ['-flush_packets', '0']
-  const args = ['-hide_banner', '-loglevel', 'error', '-i', audioPath, ...format, ...inLargePieces, '-']
+  // An outline needs no careful resampling, nor each frame at once. Both would take as long as a third of the decoding.
+  const inHaste = ['-filter_size', '8', '-flush_packets', '0']
+  const args = ['-hide_banner', '-loglevel', 'error', '-i', audioPath, ...format, ...inHaste, '-']
   try {
     const { code, stderr } = await runChild(ffmpegBin(), args, { onStdout: keep })
     // A damaged end doesn't take away what came before it.
@@ -100,11 +95,8 @@ async function decode(audioPath: string) {
   } catch (error) {
     if (error !== ENOUGH) throw error
   }
-  return blocks.map(({ buffer }, index) => {
-    const samples = Math.floor(bytes / 2) - index * BLOCK_SAMPLES
-    return new Int16Array(buffer, 0, Math.min(BLOCK_SAMPLES, samples))
-  })
+  return pieces
 }
 
 export const computePeaks = async (audioPath: string, resolution = PEAKS_RESOLUTION) =>
-  bucketBlocks(await decode(audioPath), resolution)
+  bucketPieces(await decode(audioPath), resolution)
