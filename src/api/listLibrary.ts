@@ -26,14 +26,17 @@ export function listLibrary(
   records: readonly VoiceMemoRecord[],
   limit: number,
 ): Omit<LibraryList, 'source'> {
-  const ids = records.map(({ sourceId }) => sourceId)
-  const states = getRecordingStates(index, ids)
-  const titles = getTitleSuggestionsByIds(index, ids)
+  const states = getRecordingStates(
+    index,
+    records.map(({ sourceId }) => sourceId),
+  )
+  const deleted = [...states.keys()].filter((id) => states.get(id) === 'deleted')
+  const titles = getTitleSuggestionsByIds(index, deleted)
   const broughtBack: string[] = []
   const visible = filterRecordingsByDeletedNames(
     records,
     states,
-    getDeletedNamesBySourceIds(index, ids),
+    getDeletedNamesBySourceIds(index, deleted),
     (record) => displayTitleFor(record, titles.get(record.sourceId)),
     broughtBack,
   )
@@ -52,11 +55,11 @@ export function listLibrary(
     totalAudioBytesLabel: formatBytes(audioBytes),
     analyzedCount: listAnalyzedSourceIds(index, ANALYZER_VERSION).size,
     titledCount: listTitledSourceIds(index).size,
-    recordings: describeRecordings(index, visible.slice(0, limit), {
-      listed: new Map(visible.map((record) => [record.sourceId, record])),
-      states,
-      titles,
-    }),
+    recordings: describeRecordings(
+      index,
+      visible.slice(0, limit),
+      new Map(visible.map((record) => [record.sourceId, record])),
+    ),
   }
 }
 

@@ -1,9 +1,7 @@
 import { ensureWaveform } from '../../audio/waveform.ts'
-import type { ReadableIndex } from '../../database/access.ts'
-import { getRecordingState, getRecordingStates } from '../../database/recordingState.ts'
+import { getRecordingState } from '../../database/recordingState.ts'
 import { getSnippet } from '../../database/snippets.ts'
 import { getTake } from '../../database/takes.ts'
-import { getTitleSuggestionsByIds } from '../../database/titles.ts'
 import type { PeaksResponse } from '../../shared/apiRecording.ts'
 import { buildCompositeSource } from '../../voice-memos/buildSource.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
@@ -39,26 +37,18 @@ async function sendLibrary({ server, response, url }: ApiCall) {
   sendJsonBytes(response, 200, json)
 }
 
-/** The recordings that this one was cut from or recorded of; null when it's deleted. */
-function originalsOf(index: ReadableIndex, sourceId: string) {
-  if (getRecordingState(index, sourceId) === 'deleted') return null
-  const originals = [getSnippet(index, sourceId)?.parentSourceId, getTake(index, sourceId)?.familySourceId]
-  return originals.filter((id) => id !== undefined)
-}
-
 async function sendRecording({ server, response }: ApiCall, record: VoiceMemoRecord) {
-  const originals = server.withIndex((index) => originalsOf(index, record.sourceId))
-  if (!originals) return sendError(response, 404, RECORDING_NOT_FOUND)
+  const { sourceId } = record
+  const { isDeleted, isPart } = server.withIndex((index) => ({
+    isDeleted: getRecordingState(index, sourceId) === 'deleted',
+    isPart: getSnippet(index, sourceId) !== null || getTake(index, sourceId) !== null,
+  }))
+  if (isDeleted) return sendError(response, 404, RECORDING_NOT_FOUND)
 
-  const library = originals.length ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
-  const ids = [record.sourceId, ...originals]
-  const [recording] = server.withIndex((index) => [
-    ...describeRecordings(index, [record], {
-      listed: new Map(library.map((listed) => [listed.sourceId, listed])),
-      states: getRecordingStates(index, ids),
-      titles: getTitleSuggestionsByIds(index, ids),
-    }),
-  ])
+  // Clips and takes link back to their originals, as long as those are listed.
+  const library = isPart ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
+  const listed = new Map(library.map((other) => [other.sourceId, other]))
+  const [recording] = server.withIndex((index) => [...describeRecordings(index, [record], listed)])
   sendJson(response, 200, recording)
 }
 
