@@ -1,4 +1,6 @@
-const UNREACHABLE =
+import { serverAnswered, serverMissed } from '../serverContact.ts'
+
+export const UNREACHABLE =
   "Can't reach Pellucrane's local API. Start the local API server, or use the desktop app, which brings its own."
 
 interface Sending {
@@ -9,11 +11,14 @@ interface Sending {
 /** Asks the server that this page came from. */
 export async function request(path: string, { method = 'GET', body }: Sending = {}) {
   try {
-    return await fetch(`/api/${path}`, {
+    const reply = await fetch(`/api/${path}`, {
       method,
       ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
     })
+    serverAnswered()
+    return reply
   } catch {
+    serverMissed()
     throw new Error(UNREACHABLE)
   }
 }

@@ -1,0 +1,28 @@
+import type { StartupVerdict } from '#shared/startup.ts'
+import type { chooseScreen } from '../data/screen.ts'
+import { useKeyboardShortcuts } from '../state/library.tsx'
+import { FullDiskAccess } from './FullDiskAccess.tsx'
+import { LibraryNeedsAttention } from './LibraryNeedsAttention.tsx'
+import { LoadError } from './LoadError.tsx'
+import NotebookView from './notebook/NotebookView.tsx'
+
+const SCREENS = {
+  notebook: NotebookView,
+  'full-disk-access': FullDiskAccess,
+  'load-error': LoadError,
+  loading: () => (
+    <main className="grid h-full place-content-center text-soft">Loading Voice Memos from this Mac…</main>
+  ),
+}
+
+interface MainViewProps {
+  startup: StartupVerdict
+  screen: ReturnType<typeof chooseScreen>
+}
+
+export function MainView({ startup, screen }: MainViewProps) {
+  useKeyboardShortcuts()
+  if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
+  const Screen = SCREENS[screen]
+  return <Screen />
+}

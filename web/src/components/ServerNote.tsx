@@ -1,0 +1,17 @@
+import { useSyncExternalStore } from 'react'
+import { onServerContact, serverContact } from '../data/serverContact.ts'
+import { useLibrary } from '../state/library.tsx'
+
+/** Says in the free middle of the bar, where nothing moves for it, that the server went away or is back. */
+export function ServerNote() {
+  const { loadStatus } = useLibrary().state
+  const contact = useSyncExternalStore(onServerContact, serverContact)
+  return (
+    <p role="status" className="min-w-0 flex-1 truncate text-center text-small text-soft">
+      {contact === 'lost' && 'Pellucrane’s server has stopped. Changes aren’t kept until it’s back.'}
+      {contact === 'back' &&
+        loadStatus === 'ready' &&
+        'The server was restarted. Everything is up to date again.'}
+    </p>
+  )
+}

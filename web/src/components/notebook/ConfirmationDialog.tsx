@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { saveSettings } from '../../data/api/settings.ts'
+import { useLibrary } from '../../state/library.tsx'
+import type { PendingConfirmation } from '../../state/libraryState.ts'
+import { notifySettingsSaved } from '../../state/preferences.tsx'
+import { ConfirmPrompt } from '../ConfirmPrompt.tsx'
+import { archiveBody } from './archiveBody.ts'
+
+const ARCHIVE = { title: 'Archive', confirmLabel: 'Archive', canBeSilenced: true }
+
+/** The words of a question; null for those that no view asks. */
+function wordsOf(question: PendingConfirmation) {
+  switch (question.kind) {
+    case 'trash_one':
+      return { ...ARCHIVE, body: archiveBody(1), above: question.anchor }
+    case 'trash_many':
+      return { ...ARCHIVE, body: archiveBody(question.ids.length), above: question.anchor }
+    case 'trash_file':
+      return {
+        title: 'Move to Trash',
+        body: `Move “${question.title}” to the macOS Trash? Finder can put it back. Its take number isn't used again.`,
+        confirmLabel: 'Move to Trash',
+        destructive: true,
+        canBeSilenced: false,
+      }
+    default:
+      return null
+  }
+}
+
+/** Asks what the library waits to be told: archive these, move that file to the Trash. */
+export function ConfirmationDialog() {
+  const { state, dispatch } = useLibrary()
+  const [dontAskAgain, setDontAskAgain] = useState(false)
+  const words = state.confirmation && wordsOf(state.confirmation)
+  if (!words) return null
+  const { canBeSilenced, ...prompt } = words
+
+  const cancel = () => {
+    setDontAskAgain(false)
+    dispatch({ type: 'CANCEL_CONFIRM' })
+  }
+
+  const confirm = () => {
+    if (canBeSilenced && dontAskAgain) {
+      // Where that can't be saved, the next archive asks again.
+      saveSettings({ askBeforeArchiving: false }).then(notifySettingsSaved, () => {})
+    }
+    setDontAskAgain(false)
+    dispatch({ type: 'CONFIRM' })
+  }
+
+  return (
+    <ConfirmPrompt
+      {...prompt}
+      onCancel={cancel}
+      onConfirm={confirm}
+      extra={
+        canBeSilenced && (
+          <label className="mt-1 flex h-7 items-center gap-2 justify-self-start text-soft">
+            <input
+              type="checkbox"
+              aria-label="Don't ask again"
+              className="accent-accent"
+              checked={dontAskAgain}
+              onChange={(event) => setDontAskAgain(event.target.checked)}
+            />
+            Don’t ask again
+          </label>
+        )
+      }
+    />
+  )
+}

@@ -1,0 +1,54 @@
+/** Whether the server that this page came from answers. For some seconds after a loss it's `back`. */
+export type ServerContact = 'there' | 'lost' | 'back'
+
+const ASK_AGAIN_MS = 1000
+/** How long the window says that it's back. */
+const BACK_MS = 8000
+/** After this long without any answer a quiet window makes sure. */
+const SILENCE_MS = 2000
+
+let contact: ServerContact = 'there'
+let heardAt = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+const listeners = new Set<() => void>()
+
+export const serverContact = () => contact
+
+/** Listens until the answered function is called. */
+export function onServerContact(listener: () => void) {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
+
+function change(next: ServerContact, after: () => void, delayMs: number) {
+  contact = next
+  clearTimeout(timer)
+  timer = setTimeout(after, delayMs)
+  for (const listener of listeners) listener()
+}
+
+const isThere = () => {
+  contact = 'there'
+  for (const listener of listeners) listener()
+}
+
+/** The smallest thing to ask for: any answer will do. */
+export const askServer = () => fetch('/api/edition').then(serverAnswered, serverMissed)
+
+/** A request reached nobody. The server is asked until it answers; nothing else need wait for that. */
+export function serverMissed() {
+  change('lost', askServer, ASK_AGAIN_MS)
+}
+
+export function serverAnswered() {
+  heardAt = Date.now()
+  if (contact === 'lost') change('back', isThere, BACK_MS)
+}
+
+/** Notices a loss while the user only looks. Ends when the answered function is called. */
+export function watchServer() {
+  const timer = setInterval(() => {
+    if (contact !== 'lost' && !document.hidden && Date.now() - heardAt >= SILENCE_MS) void askServer()
+  }, SILENCE_MS)
+  return () => clearInterval(timer)
+}
