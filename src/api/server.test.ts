@@ -26,6 +26,7 @@ test.each([
   ['HEAD', '/api/edition', 200, ''],
   ['OPTIONS', '/api/edition', 204, ''],
   ['POST', '/api/edition', 404, 'Not Found'],
+  ['POST', '/api/library/request-access', 200, '{"attempted":false,"readable":false}'],
   ['PUT', '/', 404, 'Not Found'],
   ['GET', '/api', 404, 'Not Found'],
   ['GET', '/apiary', 404, 'Not Found'],

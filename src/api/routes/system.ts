@@ -1,7 +1,7 @@
 import { readBuildInfo, readPackageVersion } from '../../app/buildInfo.ts'
 import { resolveEdition } from '../../app/edition.ts'
 import type { StartupResponse } from '../../shared/startup.ts'
-import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
+import { syncedStoreExists, touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
 
@@ -33,6 +33,11 @@ export const systemRoutes: Route[] = [
         notes: found?.notes ?? [],
       })
     },
+  },
+  {
+    method: 'POST',
+    path: '/api/library/request-access',
+    handle: ({ response }) => sendJson(response, 200, touchSyncedStore()),
   },
   {
     method: 'GET',
