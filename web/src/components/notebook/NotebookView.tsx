@@ -1,0 +1,112 @@
+import '../../styles/notebook.css'
+import { type CSSProperties, useMemo } from 'react'
+import { listRowId } from '../../data/takeFamilies.ts'
+import { useStableCallback } from '../../hooks/useStableCallback.ts'
+import { useEdition } from '../../state/edition.tsx'
+import { useLibrary } from '../../state/library.tsx'
+import { usePreferences } from '../../state/preferences.tsx'
+import { CalendarRibbon } from './CalendarRibbon.tsx'
+import { ConfirmationDialog } from './ConfirmationDialog.tsx'
+import { FilterChips } from './FilterChips.tsx'
+import type { RowActions } from './MemoRow.tsx'
+import { bucketCounts, monthsFor } from './memoFilters.ts'
+import { NotebookTopBar } from './NotebookTopBar.tsx'
+import { rowClickActions, swipeActions } from './panel.ts'
+import { RecordingList } from './RecordingList.tsx'
+import { SearchField } from './SearchField.tsx'
+import { StatusLine } from './StatusLine.tsx'
+import { TrackPanel } from './TrackPanel.tsx'
+import { TooltipFrame } from './tooltip.tsx'
+import { useArchiveWidth } from './useArchiveWidth.ts'
+import { useFindShortcut } from './useFindShortcut.ts'
+import { useNotebookList } from './useNotebookList.ts'
+import { useOpenTrack } from './useOpenTrack.ts'
+import { WidthSeparator } from './WidthSeparator.tsx'
+
+const EVERYTHING = { year: 'all', month: 'all', search: '' }
+
+/** The main screen: the library on the left, the open track on the right. */
+export default function NotebookView() {
+  const { state, dispatch } = useLibrary()
+  const { autoPlayOnClick } = usePreferences()
+  const edition = useEdition()
+  const { memos, years, year, shown, counts, choice, choose } = useNotebookList(state.recordings)
+  const open = useOpenTrack(memos, shown, choice)
+  const { quiet, toggleQuiet, searchBox } = useFindShortcut()
+
+  // Of a take it's the row of its family.
+  const openRowId = useMemo(
+    () => open && listRowId(open.recording, new Set(shown.map(({ id }) => id))),
+    [open, shown],
+  )
+  const months = useMemo(() => monthsFor(memos, year), [memos, year])
+  const mostCounts = useMemo(() => bucketCounts(memos, EVERYTHING), [memos])
+  const width = useArchiveWidth(JSON.stringify([mostCounts, edition]))
+
+  const onRowClick = useStableCallback<Parameters<RowActions['onRowClick']>, void>(({ recording }, keys) => {
+    const actions = rowClickActions(recording, state.playback, keys, { autoPlay: autoPlayOnClick })
+    for (const action of actions) dispatch(action)
+  })
+  const onRowSwipe = useStableCallback<Parameters<RowActions['onRowSwipe']>, void>(
+    ({ recording }, direction, anchor) => {
+      for (const action of swipeActions(recording, direction, anchor)) dispatch(action)
+    },
+  )
+
+  return (
+    <TooltipFrame
+      className="notebook"
+      style={
+        { '--archive-width': `${width.drawn}px`, '--archive-min': `${width.minimum}px` } as CSSProperties
+      }
+    >
+      <NotebookTopBar />
+      {!quiet && (
+        <CalendarRibbon
+          years={years}
+          months={months}
+          year={year}
+          month={choice.month}
+          onYear={(chosen) => choose({ year: chosen, month: 'all' })}
+          onMonth={(month) => choose({ month })}
+        />
+      )}
+      <div className="notebook-body">
+        <section aria-label="Recording library" className="library" hidden={quiet}>
+          <div className="library-controls">
+            <SearchField ref={searchBox} search={choice.search} onSearch={(search) => choose({ search })} />
+            <FilterChips
+              ref={width.chips}
+              counts={counts}
+              mostCounts={mostCounts}
+              bucket={choice.bucket}
+              edition={edition}
+              onBucket={(bucket) => choose({ bucket })}
+            />
+          </div>
+          <StatusLine />
+          <RecordingList
+            memos={shown}
+            bucket={choice.bucket}
+            edition={edition}
+            filterKey={JSON.stringify([year, choice.month, choice.bucket, choice.search])}
+            openId={openRowId}
+            selectedIds={state.selectedIds}
+            onRowClick={onRowClick}
+            onRowSwipe={onRowSwipe}
+          />
+        </section>
+        {!quiet && (
+          <WidthSeparator
+            width={width.drawn}
+            minimum={width.minimum}
+            isDragging={width.isDragging}
+            {...width.separator}
+          />
+        )}
+        <TrackPanel memo={open} quiet={quiet} onQuiet={toggleQuiet} />
+      </div>
+      <ConfirmationDialog />
+    </TooltipFrame>
+  )
+}
