@@ -22,15 +22,15 @@ export function placeAbove(
   return { left, top: below + dialog.height <= window.height - margin ? below : margin }
 }
 
-/** Where the pointer was. */
-export const pointerAnchor = ({ clientX, clientY }: { clientX: number; clientY: number }): DialogAnchor => ({
-  x: clientX,
-  bottom: clientY,
-})
-
 /** Near the start of a menu item: a long one's middle can lie far from its words. */
 export function menuItemAnchor(element: Element | null): DialogAnchor | undefined {
   if (!element) return undefined
   const { left, top, width } = element.getBoundingClientRect()
   return { x: left + Math.min(width / 2, 80), bottom: top }
 }
+
+type Click = Pick<MouseEvent, 'clientX' | 'clientY' | 'detail'> & { currentTarget: Element }
+
+/** Where the pointer was. A button pressed by a key stands for itself: its click says it was in the window's corner. */
+export const pointerAnchor = ({ clientX, clientY, detail, currentTarget }: Click) =>
+  detail === 0 ? menuItemAnchor(currentTarget) : { x: clientX, bottom: clientY }
