@@ -9,6 +9,8 @@ export const answerFailures =
     try {
       await handle(call)
     } catch (error) {
+      // Too late for an answer of its own: the server breaks this one off and notes why.
+      if (call.response.headersSent) throw error
       // A library that this version mustn't touch is never the request's fault.
       const isShut = call.server.startup.kind === 'newer-profile'
       sendError(call.response, isShut ? 500 : status, errorMessage(error))

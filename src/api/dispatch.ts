@@ -8,9 +8,9 @@ import { matchPath, type Route } from './route.ts'
 import type { ServerState } from './serverState.ts'
 import { tryServeStatic } from './staticFiles.ts'
 
-/** After two slashes the path's first name would be taken for a host. */
-export const parseUrl = ({ url = '/', headers: { host = 'localhost' } }: IncomingMessage) =>
-  new URL(url.replace(/^\/+/, '/'), `http://${host}`)
+/** After two slashes, of either kind, the path's first name would be taken for a host. */
+const parseUrl = ({ url = '/', headers: { host = 'localhost' } }: IncomingMessage) =>
+  new URL(url.replace(/^[/\\]+/, '/'), `http://${host}`)
 
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 

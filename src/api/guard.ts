@@ -3,7 +3,7 @@ import type { IncomingMessage } from 'node:http'
 const LOOPBACK_HOSTS = ['127.0.0.1', 'localhost', '[::1]', '::1']
 
 /** The name in a Host header, without its port. A header of another form is given back whole, and so matches nothing. */
-export function hostnameOf(host: string) {
+function hostnameOf(host: string) {
   const lower = host.toLowerCase()
   return /^(\[[^\]]*\]|[^:]*):\d+$/.exec(lower)?.[1] ?? lower
 }

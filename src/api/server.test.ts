@@ -2,10 +2,13 @@ import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { madeUpSource, recordingOf, startTestServer } from '../../test/apiServer.ts'
+import { sendRaw } from '../../test/randomRequests.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { readProfileStamp } from '../profile/stamp.ts'
+import { answerFailures } from './answerFailures.ts'
 import { findRecording } from './findRecording.ts'
 import { sendJson } from './replies.ts'
 import type { Route } from './route.ts'
@@ -23,6 +26,7 @@ const fail = () => {
 
 test.each([
   ['GET', '/api/edition', 200, '{"edition":"music"}'],
+  ['GET', '/api/health', 200, '{"ok":false,"syncedStore":false,"recordCount":0,"notes":[]}'],
   ['HEAD', '/api/edition', 200, ''],
   ['OPTIONS', '/api/edition', 204, ''],
   ['POST', '/api/edition', 404, 'Not Found'],
@@ -47,6 +51,15 @@ test.each([
   const reply = await ask(path, { method })
   expect([reply.status, await reply.text()]).toEqual([status, text])
   expect(reply.headers.get('access-control-allow-origin')).toBeNull()
+})
+
+test('a path that begins like another server is one of this one', async () => {
+  const { port } = await startTestServer({ recordings: [] })
+  for (const start of ['//', '/\\']) {
+    const head = [`GET ${start}api/edition HTTP/1.1`, 'Host: localhost', 'Connection: close', '', '']
+    const { text } = await sendRaw(port, head.join('\r\n'), 5000)
+    expect(text, start).toBe('{"edition":"music"}')
+  }
 })
 
 test('HEAD gets the headers of GET', async () => {
@@ -76,19 +89,24 @@ test('an answer that breaks off is seen to, and the server goes on', async () =>
     recordings: [],
     routes: [
       ...systemRoutes,
-      trial('half', async ({ response }) => {
-        response.writeHead(200)
-        response.write('half')
-        await setTimeout(10)
-        fail()
-      }),
+      trial(
+        'half',
+        answerFailures(400, async ({ response }) => {
+          response.writeHead(200)
+          response.write('half')
+          await setTimeout(10)
+          fail()
+        }),
+      ),
       trial('twice', ({ response }) => {
         sendJson(response, 200, 1)
         sendJson(response, 200, 2)
       }),
     ],
   })
+  const logged = vi.spyOn(logger, 'error')
   await expect(ask('/api/trial/half').then((reply) => reply.text())).rejects.toThrow()
+  expect(logged.mock.lastCall?.[1]).toMatchObject({ message: 'The disk is full' })
   expect(await (await ask('/api/trial/twice')).json()).toBe(1)
   expect((await ask('/api/edition')).status).toBe(200)
 })

@@ -38,9 +38,9 @@ const defaultPort = () => Number(process.env.WORKBENCH_API_PORT || currentProduc
 
 function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptions, 'routes'>) {
   const startup = checkStartup()
-  const listed =
+  const newSource =
     buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir }).source)
-  let source = listed()
+  let source = newSource()
   const state: ServerState = {
     startup,
     // Only a library that this build may use gets its stamp.
@@ -49,7 +49,7 @@ function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptio
       return source
     },
     refreshSource: () => {
-      source = listed()
+      source = newSource()
     },
     takes: new TakeRecorder(takesDir ?? WORKBENCH_TAKES_DIR, encodeToAacM4a),
     hooks,

@@ -1,6 +1,7 @@
 import { accessSync, constants, statSync } from 'node:fs'
 import { isRecord } from '../filesystem/jsonFile.ts'
 import { validateProfile } from '../shared/profile.ts'
+import { numberFrom } from '../shared/sentNumber.ts'
 import { type SettingsPatch, TRANSCRIBE_BACKEND_OPTIONS, WHISPER_MODEL_OPTIONS } from '../shared/settings.ts'
 import { normalizeImportFolderPath, roundDbfs1 } from './settings.ts'
 import { stampTermsAcceptance, type TermsStamp } from './terms.ts'
@@ -16,11 +17,10 @@ const oneOf =
   (value, key) =>
     options.includes(value) ? take(value) : refuse(`${key} must be one of: ${options.join(', ')}`)
 
-/** A form may send the level as text. */
 const level =
   (hint = ''): Check =>
   (value, key) => {
-    const dbfs = typeof value === 'object' && value !== null ? Number.NaN : Number(value)
+    const dbfs = numberFrom(value)
     return dbfs >= -80 && dbfs <= 0
       ? take(roundDbfs1(dbfs))
       : refuse(`${key} must be a number between -80 and 0${hint}`)

@@ -1,16 +1,10 @@
+import { numberFrom } from './sentNumber.ts'
 import { normalizeMarks } from './textMarks.ts'
 import type { TranscriptSegment } from './transcript.ts'
 
-/** The seconds that a value sent stands for, as JSON's own values convert to numbers; NaN when it's none. */
-function secondsFrom(value: unknown) {
-  if (typeof value === 'object' && value !== null) return Number.NaN
-  // Only decimal numbers count: Number() also reads "0x10".
-  return typeof value === 'string' && /[box]/i.test(value) ? Number.NaN : Number(value)
-}
-
 function parseSegment(value: unknown): TranscriptSegment | null {
   const { t, text, marks, chords, chordMarks } = (value ?? {}) as Record<string, unknown>
-  const seconds = secondsFrom(t)
+  const seconds = numberFrom(t)
   if (!Number.isFinite(seconds) || typeof text !== 'string') return null
   const styles = normalizeMarks(marks, text.length)
   const segment = { t: seconds, text, ...(styles && { marks: styles }) }

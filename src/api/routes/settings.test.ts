@@ -93,6 +93,7 @@ test.each([
   ],
   [{ deviceSyncEnabled: 'true' }, 'deviceSyncEnabled must be a boolean'],
   [{ speechGateDbfs: -80.01 }, 'speechGateDbfs must be a number between -80 and 0'],
+  [{ speechGateDbfs: '0x0' }, 'speechGateDbfs must be a number between -80 and 0'],
   [{ speechGateDbfs: [-5] }, 'speechGateDbfs must be a number between -80 and 0'],
   [
     { trimThresholdDbfs: 'loud' },
