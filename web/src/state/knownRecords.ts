@@ -9,15 +9,12 @@ import { sameValue } from './withChanges.ts'
  */
 export function recordReader() {
   let known = new Map<string, { sent: ApiRecording; record: UiRecording }>()
-  let last: { sent: readonly ApiRecording[]; records: readonly UiRecording[] } | undefined
   return (recordings: readonly ApiRecording[]) => {
-    if (last?.sent === recordings) return last.records
     const read = recordings.map((sent) => {
       const before = known.get(sent.id)
       return before && sameValue(before.sent, sent) ? before : { sent, record: toUiRecording(sent) }
     })
     known = new Map(read.map((entry) => [entry.sent.id, entry]))
-    last = { sent: recordings, records: read.map(({ record }) => record) }
-    return last.records
+    return read.map(({ record }) => record)
   }
 }

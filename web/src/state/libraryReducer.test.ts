@@ -202,6 +202,10 @@ test.each([
   expect(createInitialState().libraryLayout).toBe(layout)
 })
 
+test('an action that nobody knows changes nothing', () => {
+  expect(libraryReducer(state, { type: 'PAINT' } as unknown as LibraryAction)).toBe(state)
+})
+
 test('a chosen layout is there at the next start, and a storage that refuses changes nothing else', () => {
   const kept = new Map<string, string>()
   vi.stubGlobal('localStorage', {

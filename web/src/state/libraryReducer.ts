@@ -32,5 +32,6 @@ const EFFECTS: Effects = {
 /** The next state. Nothing is asked of the server here; whoever dispatches an action sends its request. */
 export function libraryReducer<T extends ActionType>(state: LibraryState, action: ActionOf<T>): LibraryState {
   const type: T = action.type
-  return EFFECTS[type](state, action)
+  const effect: Effects[T] | undefined = EFFECTS[type]
+  return effect?.(state, action) ?? state
 }

@@ -98,7 +98,8 @@ interface ActionFields {
   LOAD_START: Nothing
   LOAD_SUCCESS: LoadedLibrary
   LOAD_ERROR: { message: string }
-  MERGE_RECORDINGS: LoadedLibrary
+  /** While words are being edited, they are left alone. */
+  MERGE_RECORDINGS: LoadedLibrary & { editedWordsId?: string | null }
 
   SET_SIDEBAR_FILTER: { filter: SidebarFilter }
   SET_TAG_FILTER: { tag: string | null }

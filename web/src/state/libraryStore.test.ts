@@ -69,13 +69,27 @@ test('edits arrive in the order in which they were made', async () => {
 test('where an edit is refused, the window shows what the server holds, later edits included', async () => {
   const { server, store, record } = await openLibrary()
   server.refuseNext('recordings/A/title')
-  store.dispatch({ type: 'START_TITLE_EDIT', id: 'A' })
   store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
   store.dispatch({ type: 'ARCHIVE', ids: ['B'] })
   expect([record('A')?.title, record('B')?.trashed]).toEqual(['Harbour', true])
   await settle()
   expect([record('A')?.title, record('B')?.trashed]).toEqual(['Night drive', true])
-  expect(store.value().state).toMatchObject({ loadStatus: 'ready', titleEditingId: null })
+  expect(store.value().state.loadStatus).toBe('ready')
+})
+
+test('a full load leaves open what is being typed, as long as it is listed', async () => {
+  const { server, store } = await openLibrary()
+  store.dispatch({ type: 'START_TITLE_EDIT', id: 'B' })
+  store.dispatch({ type: 'REQUEST_TRASH', ids: ['A'] })
+  store.reload()
+  await settle()
+  const { state } = store.value()
+  expect(state).toMatchObject({ titleEditingId: 'B', activeRecordingId: 'B', confirmation: null })
+
+  server.recordings = recordingsOf('A')
+  store.reload()
+  await settle()
+  expect(store.value().state).toMatchObject({ titleEditingId: null, activeRecordingId: null })
 })
 
 test('a list from before a full load is dropped, whichever comes first', async () => {

@@ -9,7 +9,6 @@ import { libraryReducer } from './libraryReducer.ts'
 import { type EditRequest, requestFor } from './libraryRequests.ts'
 import { getVisibleRecordings } from './librarySelectors.ts'
 import { createInitialState, type LibraryAction, type LibraryState } from './libraryState.ts'
-import { mergeLibrary } from './mergeLibrary.ts'
 import { popUndo, pushUndo, type UndoEntry, undoEntryFor, undoMenuLabel } from './undoStack.ts'
 
 export const LIBRARY_REFRESH_MS = 20_000
@@ -192,12 +191,14 @@ export class LibraryStore {
     try {
       const loaded = await this.#fetchLibrary()
       if (!loaded) return
+      const typedId = this.#state.titleEditingId ?? this.#editedWordsId
+      const isListed = loaded.library.recordings.some(({ id }) => id === typedId)
       this.#apply(
         { type: 'LOAD_SUCCESS', ...loaded.library },
         { type: 'SET_SONG_GROUPS', groups: loaded.groups },
-        // Their places on screen went with the load, and while one is open nothing is refreshed.
-        { type: 'END_TITLE_EDIT' },
+        // Nothing is refreshed while a question or a title is open, so neither may lose its place on screen.
         { type: 'CANCEL_CONFIRM' },
+        typedId !== null && isListed ? { type: 'SELECT_RECORDING', id: typedId } : { type: 'END_TITLE_EDIT' },
       )
     } catch (error) {
       if (load !== this.#loads) return
@@ -230,8 +231,10 @@ export class LibraryStore {
     try {
       const loaded = await this.#fetchLibrary()
       if (!loaded) return
-      const merged = mergeLibrary(this.#state, loaded.library, this.#editedWordsId)
-      this.#show(libraryReducer(merged, { type: 'SET_SONG_GROUPS', groups: loaded.groups }))
+      this.#apply(
+        { type: 'MERGE_RECORDINGS', ...loaded.library, editedWordsId: this.#editedWordsId },
+        { type: 'SET_SONG_GROUPS', groups: loaded.groups },
+      )
     } catch {
       // The next refresh tries again.
     }

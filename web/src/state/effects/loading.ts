@@ -19,26 +19,24 @@ const loaded = ({
   loadError: null,
 })
 
-const byId = (recordings: readonly UiRecording[]) =>
-  new Map(recordings.map((recording) => [recording.id, recording]))
-
-/** The record the window already has, unless the new one says something else. */
-const sameOrNew = (known: UiRecording | undefined, next: UiRecording) =>
-  known && sameValue(known, next) ? known : next
-
 /** What the server sends, with what the user set in this window and the server needn't know of yet. */
-function withOwnEdits(known: UiRecording, sent: UiRecording): UiRecording {
+function withOwnEdits(known: UiRecording, sent: UiRecording, isEditingWords: boolean): UiRecording {
   const { classification } = known
+  // Words that were replaced on the server since count more than old edits: the next edit would overwrite them.
+  const ownWords =
+    isEditingWords || (known.transcriptUserEdited && known.transcribedAt === sent.transcribedAt)
   const ownCategory = classification.categorySource === 'user'
   const ownStyle = classification.contentStyleSource === 'user'
   return {
     ...sent,
     ...(ownCategory && { category: known.category }),
     ...(ownStyle && { contentStyle: known.contentStyle }),
-    ...(known.transcriptUserEdited && {
+    ...(ownWords && {
       transcript: known.transcript,
       originalTranscript: known.originalTranscript,
-      transcriptUserEdited: true,
+      transcriptUserEdited: known.transcriptUserEdited,
+      transcriptMeta: known.transcriptMeta,
+      transcribedAt: known.transcribedAt,
     }),
     ...(known.titleUserEdited && {
       title: known.title,
@@ -63,21 +61,19 @@ export const loading = {
   LOAD_ERROR: (state, { message }) => withChanges(state, { loadStatus: 'error', loadError: message }),
 
   /** The server's list is the whole truth: it comes after a request that failed, too. */
-  LOAD_SUCCESS(state, action) {
-    const known = byId(state.recordings)
-    return withChanges(state, {
+  LOAD_SUCCESS: (state, action) =>
+    withChanges(state, {
       ...loaded(action),
-      recordings: action.recordings.map((sent) => sameOrNew(known.get(sent.id), sent)),
+      recordings: action.recordings,
       removedIds: [],
       selectedIds: [],
       activeRecordingId: null,
       playback: stopped(state.playback),
-    })
-  },
+    }),
 
   /** A refresh in the background takes nothing out of the user's hands. */
   MERGE_RECORDINGS(state, action) {
-    const known = byId(state.recordings)
+    const known = new Map(state.recordings.map((recording) => [recording.id, recording]))
     const removed = new Set(state.removedIds)
     const isBusy = ({ id, processingState }: UiRecording) =>
       id === state.titleEditingId || processingState === 'analyzing'
@@ -85,8 +81,9 @@ export const loading = {
       .filter(({ id }) => !removed.has(id))
       .map((sent) => {
         const own = known.get(sent.id)
-        if (!own) return sent
-        return isBusy(own) || sameValue(own, sent) ? own : sameOrNew(own, withOwnEdits(own, sent))
+        if (!own || own === sent) return sent
+        const merged = isBusy(own) ? own : withOwnEdits(own, sent, own.id === action.editedWordsId)
+        return sameValue(own, merged) ? own : merged
       })
 
     const listed = new Set(recordings.map(({ id }) => id))
