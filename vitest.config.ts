@@ -22,6 +22,18 @@ export default defineConfig({
       },
       {
         plugins: [tailwindcss()],
+        // Found only while a test runs, a package would make its page load again.
+        optimizeDeps: {
+          include: [
+            'clsx',
+            'lucide-react',
+            'radix-ui',
+            'react',
+            'react-dom/client',
+            'react/jsx-dev-runtime',
+            'tailwind-merge',
+          ],
+        },
         test: {
           name: 'page',
           include: ['web/src/**/*.page.test.tsx'],

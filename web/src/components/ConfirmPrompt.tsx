@@ -64,7 +64,10 @@ export function ConfirmPrompt({
         onCancel()
       }}
       onMouseDown={(event) => {
-        if (event.target === event.currentTarget) onCancel()
+        if (event.target !== event.currentTarget) return
+        // The press would take the focus that the closing gives back.
+        event.preventDefault()
+        onCancel()
       }}
     >
       <div className="grid gap-1 p-4">

@@ -31,7 +31,7 @@ export function LibraryNeedsAttention({ status }: { status: Trouble }) {
           {status.backupPath && (
             <>
               A copy from before the attempt is kept at{' '}
-              <code className="break-all text-text">{status.backupPath}</code>.{' '}
+              <code className="wrap-anywhere text-text">{status.backupPath}</code>.{' '}
             </>
           )}
           Getting the latest build is the first thing to try.

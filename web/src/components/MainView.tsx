@@ -10,8 +10,11 @@ const SCREENS = {
   notebook: NotebookView,
   'full-disk-access': FullDiskAccess,
   'load-error': LoadError,
+  // Most libraries are there before anybody could read this, so it takes its time to appear.
   loading: () => (
-    <main className="grid h-full place-content-center text-soft">Loading Voice Memos from this Mac…</main>
+    <main className="grid h-full place-content-center text-soft transition-opacity delay-200 starting:opacity-0">
+      Loading Voice Memos from this Mac…
+    </main>
   ),
 }
 

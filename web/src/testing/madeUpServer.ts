@@ -54,7 +54,12 @@ export function madeUpServer(recordings: ApiRecording[]) {
       return { source: 'made-up', total: 0, withAudio: 0, recordings: server.recordings }
     },
     'GET groups': () => ({ groups: server.groups }),
+    'GET startup': () => ({ kind: 'ok' }),
     'GET settings': () => ({ stored: server.settings }),
+    'PUT settings': ({ body }) => {
+      server.settings = { ...server.settings, ...(body as StoredSettings) }
+      return { stored: server.settings }
+    },
     'PUT recordings/labels': ({ body }) => {
       for (const { id, ...labels } of (body as { items: LabelPatch[] }).items) change(id, labels)
       return { ok: true }

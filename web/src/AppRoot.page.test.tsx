@@ -1,0 +1,54 @@
+import './styles/index.css'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { StoredSettings } from '#shared/settings.ts'
+import { AppRoot } from './AppRoot.tsx'
+import { madeUpServer } from './testing/madeUpServer.ts'
+import { wireRecording } from './testing/recordings.ts'
+
+/** For a busy machine. */
+const PATIENCE_MS = 5000
+
+async function openWindow(settings: StoredSettings = {}) {
+  const server = madeUpServer([wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
+  server.settings = settings
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  onTestFinished(() => {
+    root.unmount()
+    place.remove()
+  })
+  root.render(<AppRoot />)
+  const hasRows = (count: number) =>
+    vi.waitFor(() => expect(place.querySelectorAll('[data-id]')).toHaveLength(count), PATIENCE_MS)
+  await hasRows(2)
+  return {
+    server,
+    hasRows,
+    says: (text: string) => vi.waitFor(() => expect(place.textContent).toMatch(text), PATIENCE_MS),
+  }
+}
+
+test('the archive question can be told not to come again', async () => {
+  const { server, hasRows } = await openWindow()
+  await userEvent.keyboard('{Delete}')
+  await userEvent.click(page.getByRole('checkbox'))
+  await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }))
+  await hasRows(1)
+  await vi.waitFor(() => expect(server.settings).toEqual({ askBeforeArchiving: false }))
+})
+
+test('while the server is away the library stays, and afterwards shows what the server kept', async () => {
+  const { server, hasRows, says } = await openWindow({ askBeforeArchiving: false })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  server.isGone = true
+  await userEvent.keyboard('{Delete}')
+  await says('server has stopped')
+  await hasRows(1)
+  server.isGone = false
+  await vi.advanceTimersByTimeAsync(3000)
+  await says('up to date again')
+  await hasRows(2)
+})

@@ -1,0 +1,33 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { request } from './api/requests.ts'
+import { onServerContact, serverContact } from './serverContact.ts'
+
+test('a server that is gone is asked for until it answers, and is back for a while', async () => {
+  vi.useFakeTimers()
+  let isGone = true
+  const fetched = vi.fn(async () => {
+    if (isGone) throw new TypeError('Failed to fetch')
+    return Response.json({})
+  })
+  vi.stubGlobal('fetch', fetched)
+  const heard: string[] = []
+  const stop = onServerContact(() => heard.push(serverContact()))
+  onTestFinished(() => {
+    stop()
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+
+  await expect(request('settings')).rejects.toThrow("Can't reach")
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(new Set(heard)).toEqual(new Set(['lost']))
+  expect(fetched.mock.calls.length).toBeGreaterThan(3)
+
+  isGone = false
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(heard.at(-1)).toBe('back')
+  const asked = fetched.mock.calls.length
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(heard.at(-1)).toBe('there')
+  expect(fetched.mock.calls.length).toBe(asked)
+})
