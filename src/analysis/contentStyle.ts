@@ -1,6 +1,5 @@
+import type { ContentStyle } from '../shared/contentStyles.ts'
 import type { HeardComponent } from '../shared/tags.ts'
-
-export type ContentStyle = 'Sung' | 'Spoken' | 'Guitar' | 'Instrumental' | 'Mixed' | 'Unknown'
 
 /** How sure the classifier is of each label, from 0 to 1, for a few seconds of sound. */
 export interface SoundFrame {

@@ -13,7 +13,8 @@ export const MINED_TAG = 'Mined'
 export const CATEGORY_TAGS = ['text', 'sung', 'guitar', 'spoken', 'music', 'keyboard', 'drums'] as const
 export type CategoryTag = (typeof CATEGORY_TAGS)[number]
 
-export type TriageState = 'keep' | 'hold' | 'backlog'
+/** As the devices tell each other; the window's own word for the first is `keepers`. */
+export type SyncedTriage = 'keep' | 'hold' | 'backlog'
 
 const categoryTags = new Set<string>(CATEGORY_TAGS)
 
@@ -37,7 +38,7 @@ export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTriage
 export const isKeepersTagged = (tags: readonly string[]) => tags.some(isKeepersTag)
 export const isHoldTagged = (tags: readonly string[]) => tags.some(isHoldTag)
 
-export function tagsToTriageState(tags: readonly string[]): TriageState {
+export function tagsToTriageState(tags: readonly string[]): SyncedTriage {
   if (isKeepersTagged(tags)) return 'keep'
   return isHoldTagged(tags) ? 'hold' : 'backlog'
 }

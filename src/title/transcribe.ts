@@ -4,6 +4,7 @@ import { measureSpeechBandLevels, peakDbfs } from '../audio/levels.ts'
 import { whisperCppBin } from '../runtime/binaries.ts'
 import { modelFilePath } from '../runtime/models.ts'
 import { speechGateDbfs, transcribeBackend, whisperBin, whisperModel } from '../settings/env.ts'
+import { isSung } from '../shared/contentStyles.ts'
 import type { TranscribeBackend } from '../shared/settings.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import type { SpeechGate } from './heardLines.ts'
@@ -42,9 +43,8 @@ export const LYRICS_INITIAL_PROMPT = [
   'I hear it even now',
 ].join('\n')
 
-/** Voice over an accompaniment is taken for singing. */
 export const transcribeModeForStyle = (contentStyle: string | null | undefined): TranscribeMode =>
-  contentStyle === 'Sung' || contentStyle === 'Mixed' ? 'lyrics' : 'speech'
+  isSung(contentStyle) ? 'lyrics' : 'speech'
 
 interface Sample {
   audioPath: string

@@ -1,3 +1,4 @@
+import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind } from '../shared/transcript.ts'
 import { contentFamilyCount } from './contentFamilies.ts'
 import { normalizedLine, textLines } from './textLines.ts'
@@ -78,7 +79,7 @@ function speechKindOf(
   const isMostlyMusic = backgroundVoice || contentStyle === 'Guitar' || contentStyle === 'Instrumental'
   if (isSparse || (isMostlyMusic && measures.wordsPerMinute < BACKGROUND_WPM_THRESHOLD)) return 'background'
 
-  return contentStyle === 'Sung' || contentStyle === 'Mixed' ? 'lyrics' : 'speech'
+  return isSung(contentStyle) ? 'lyrics' : 'speech'
 }
 
 /** No title can be made from words like these. */

@@ -1,3 +1,4 @@
+import { isSung } from '#shared/contentStyles.ts'
 import { normalizeMarks } from '#shared/textMarks.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import { trimWithMarks } from './textMarks.ts'
@@ -46,7 +47,7 @@ export const isLyricsTranscript = ({
   transcriptMeta,
   contentStyle,
 }: Pick<UiRecording, 'transcriptMeta' | 'contentStyle'>) =>
-  transcriptMeta?.speechKind === 'lyrics' || contentStyle === 'Sung' || contentStyle === 'Mixed'
+  transcriptMeta?.speechKind === 'lyrics' || isSung(contentStyle)
 
 /** A sentence longer than this is broken at its commas too. */
 const LONG_SENTENCE = 64

@@ -1,12 +1,10 @@
 import type { ApiAnalysis, SnippetOrigin, SnippetRange, TakeOrigin } from '#shared/apiRecording.ts'
 import { type EffectiveCategory, MEMO_CATEGORIES, UNCATEGORIZED } from '#shared/categories.ts'
+import type { ContentStyle } from '#shared/contentStyles.ts'
 import type { SpeechKind, TranscriptSegment } from '#shared/transcript.ts'
 
 export const CATEGORIES = [...MEMO_CATEGORIES, UNCATEGORIZED] as const
 export type Category = (typeof CATEGORIES)[number]
-
-export const CONTENT_STYLES = ['Sung', 'Spoken', 'Guitar', 'Instrumental', 'Mixed', 'Unknown'] as const
-export type ContentStyle = (typeof CONTENT_STYLES)[number]
 
 export const STRUCTURAL_ROLES = ['Chorus', 'Verse', 'Bridge', 'Hook', 'Intro', 'Outro', 'Unknown'] as const
 export type StructuralRole = (typeof STRUCTURAL_ROLES)[number]

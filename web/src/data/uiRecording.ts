@@ -1,13 +1,12 @@
 import type { ApiAnalysis, ApiRecording } from '#shared/apiRecording.ts'
 import { UNCATEGORIZED } from '#shared/categories.ts'
+import { CONTENT_STYLES, type ContentStyle } from '#shared/contentStyles.ts'
 import { displayTitle } from './displayTitle.ts'
 import { placeholderWaveform } from './placeholderWaveform.ts'
 import { apiSegmentsToUi } from './transcriptEdit.ts'
 import {
   CATEGORIES,
   type Category,
-  CONTENT_STYLES,
-  type ContentStyle,
   type ProcessingState,
   type RecordingClassification,
   type UiRecording,
@@ -21,6 +20,9 @@ export const normalizeContentStyle = (value: unknown): ContentStyle =>
 
 const finiteOrNull = (value: number | null) => (Number.isFinite(value) ? value : null)
 
+export const failedDescription = (error: string | null | undefined) =>
+  `Analysis failed: ${error || 'unknown error'}`
+
 export function classificationFromAnalysis(analysis: ApiAnalysis | null): RecordingClassification {
   const unclassified = {
     category: UNCATEGORIZED,
@@ -33,7 +35,7 @@ export function classificationFromAnalysis(analysis: ApiAnalysis | null): Record
     contentDescription: 'Imported from Mac Voice Memos store — not yet classified',
   } as const
   if (analysis?.status === 'failed') {
-    return { ...unclassified, contentDescription: `Analysis failed: ${analysis.error || 'unknown error'}` }
+    return { ...unclassified, contentDescription: failedDescription(analysis.error) }
   }
   if (analysis?.status !== 'ready') return unclassified
   const contentStyle = normalizeContentStyle(analysis.contentStyle)
@@ -41,7 +43,7 @@ export function classificationFromAnalysis(analysis: ApiAnalysis | null): Record
     ...unclassified,
     contentStyle,
     confidence: analysis.confidence,
-    components: analysis.components,
+    components: analysis.components ?? [],
     contentDescription: analysis.description || `Detected content style: ${contentStyle}`,
   }
 }
@@ -71,7 +73,7 @@ function wordsOf(stored: ApiRecording['transcript']) {
       sampleStartSeconds: ready.sampleStartSeconds,
       sampleSeconds: ready.sampleSeconds,
       isPartial: ready.isPartial,
-      speechKind: ready.speechKind,
+      speechKind: ready.speechKind ?? null,
     },
     transcribedAt: ready?.transcribedAt ?? null,
   }

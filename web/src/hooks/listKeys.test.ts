@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import type { LibraryState } from '../state/libraryState.ts'
+import type { ShownListSnapshot } from '../state/shownList.ts'
 import { library } from '../testing/library.ts'
-import { isTypingTarget, type ListKey, libraryKeyDown, type ShownListSnapshot } from './listKeys.ts'
+import { isTypingTarget, type ListKey, libraryKeyDown } from './listKeys.ts'
 
 /** An element as far as the keys look at it: these selectors find something around it. */
 const element = (tagName: string, ...around: string[]) =>

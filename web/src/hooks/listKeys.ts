@@ -1,13 +1,5 @@
 import type { LibraryAction, LibraryState } from '../state/libraryState.ts'
-
-/** What the notebook lists now, all its pages. */
-export type ShownListSnapshot = Readonly<{
-  ids: readonly string[]
-  /** The row open in the panel: the chosen one, else the first. */
-  openId: string | null
-  /** It lists the Archive. */
-  trash: boolean
-}>
+import type { ShownListSnapshot } from '../state/shownList.ts'
 
 export type ListKey = Pick<
   KeyboardEvent,

@@ -1,4 +1,11 @@
-import type { ShownListSnapshot } from '../hooks/listKeys.ts'
+/** What the notebook lists now, all its pages. */
+export type ShownListSnapshot = Readonly<{
+  ids: readonly string[]
+  /** The row open in the panel: the chosen one, else the first. */
+  openId: string | null
+  /** It lists the Archive. */
+  trash: boolean
+}>
 
 let shown: ShownListSnapshot | null = null
 

@@ -1,3 +1,4 @@
+import { failedDescription } from '../../data/uiRecording.ts'
 import { type Effects, updateRecording } from '../libraryState.ts'
 
 export const processing = {
@@ -11,10 +12,9 @@ export const processing = {
   APPLY_ANALYSIS: (state, { id, status, error, contentStyle, description, backgroundVoice, ...heard }) =>
     updateRecording(state, id, ({ classification }) => {
       if (status === 'failed') {
-        const contentDescription = `Analysis failed: ${error || 'unknown error'}`
         return {
           processingState: 'failed',
-          classification: { ...classification, contentDescription, confidence: 0 },
+          classification: { ...classification, contentDescription: failedDescription(error), confidence: 0 },
         }
       }
       const ownStyle = classification.contentStyleSource === 'user'
