@@ -1,3 +1,8 @@
+import { APPLE_NOTES_DEVICE_ID } from './appleNotesAudio.ts'
+import { CONTAINER_DEVICE_ID } from './containerSource.ts'
+import { IMPORT_FOLDER_DEVICE_ID } from './importFolder.ts'
+import { SNIPPET_DEVICE_ID } from './snippetSource.ts'
+import { TAKE_DEVICE_ID } from './takeSource.ts'
 import type { SourceInspection, VoiceMemoRecord, VoiceMemoSource } from './types.ts'
 
 type Leg = VoiceMemoSource | null
@@ -13,11 +18,11 @@ export interface CompositeLegs {
 }
 
 const OWN_LEG = new Map<string, keyof CompositeLegs>([
-  ['snippets', 'snippets'],
-  ['takes', 'takes'],
-  ['container', 'container'],
-  ['import-folder', 'imported'],
-  ['apple-notes', 'appleNotes'],
+  [SNIPPET_DEVICE_ID, 'snippets'],
+  [TAKE_DEVICE_ID, 'takes'],
+  [CONTAINER_DEVICE_ID, 'container'],
+  [IMPORT_FOLDER_DEVICE_ID, 'imported'],
+  [APPLE_NOTES_DEVICE_ID, 'appleNotes'],
 ])
 
 const list = async (leg: Leg, limit: number | undefined) => {

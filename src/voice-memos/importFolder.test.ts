@@ -1,6 +1,9 @@
+import { execFileSync } from 'node:child_process'
 import {
+  closeSync,
   existsSync,
   mkdirSync,
+  openSync,
   readFileSync,
   renameSync,
   rmSync,
@@ -8,7 +11,9 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs'
+import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { logger } from '../diagnostics/logger.ts'
 import { makeTempFolder, removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
@@ -140,6 +145,40 @@ test('listings that overlap hash each file once', async () => {
   const lists = await Promise.all([pathsOf(source()), pathsOf(source(), 2), pathsOf(source())])
   expect(lists.map((paths) => paths.length)).toEqual([3, 2, 3])
   expect(hashed).toHaveLength(3)
+})
+
+test('a length that ffmpeg was too busy to tell is asked for once more, not worked out from the bytes again', async () => {
+  put('a.m4a')
+  put('no sound.wav', 'x'.repeat(2000))
+  const probes = join(dirname(idCachePath), 'probes')
+  const ffmpeg = join(folder, 'ffmpeg')
+  writeFileSync(ffmpeg, `#!/bin/sh\necho >> '${probes}'\nexec '${ffmpegBin()}' "$@"\n`, { mode: 0o755 })
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const lengths = async () => (await source().listRecordings()).map((record) => record.durationSeconds)
+
+  vi.stubEnv('FFMPEG_PATH', join(folder, 'missing'))
+  expect(await lengths()).toEqual([null, null])
+  vi.stubEnv('FFMPEG_PATH', ffmpeg)
+  for (let listing = 0; listing < 3; listing++) {
+    expect(await lengths()).toEqual([expect.closeTo(1, 1), null])
+  }
+  expect(readFileSync(probes, 'utf8')).toBe('\n\n')
+  expect(hashed).toHaveLength(2)
+})
+
+test('files that a cloud drive is slow to fetch hold up no other file of the app', async () => {
+  for (const name of 'abcdef') put(`${name}.m4a`)
+  // Opening a pipe waits for a writer, just as reading such a file waits for the network.
+  const pipe = join(folder, 'pipe')
+  execFileSync('mkfifo', [pipe])
+  let isFetched = false
+  const listing = pathsOf(source((path) => hashFileContents(isFetched ? path : pipe)))
+  await vi.waitFor(() => expect(hashed.length).toBeGreaterThan(2))
+  const wasRead = await Promise.race([readFile(join(folder, 'a.m4a')), setTimeout(2000, null)])
+  isFetched = true
+  closeSync(openSync(pipe, 'r+'))
+  expect(await listing).toHaveLength(6)
+  expect(wasRead).not.toBeNull()
 })
 
 test('what a long first listing has worked out survives its end at any moment', async () => {

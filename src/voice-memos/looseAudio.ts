@@ -28,8 +28,11 @@ export interface LooseAudioFolder {
 }
 
 const SAVE_EVERY_MS = 5000
-/** The library waits for a first listing, and most of that time goes into starting ffmpeg for each file. */
-const READ_AT_ONCE = 4
+/**
+ * The library waits for a first listing, and most of that time goes into starting ffmpeg for each file. Node reads files
+ * on four threads, and one that a cloud drive has yet to fetch blocks its own for as long as that takes.
+ */
+const READ_AT_ONCE = 3
 
 const warnedOf = new Set<string>()
 
@@ -55,6 +58,16 @@ async function readFile(folder: LooseAudioFolder, { path, stats }: LooseAudioFil
   const facts = await probeFileFacts(path)
   const { size, mtimeMs } = stats
   return { size, mtimeMs, sourceId: `${folder.idPrefix}${hash.slice(0, 32)}`, ...facts }
+}
+
+const probedAgain = new Set<string>()
+
+/** A busy machine may not have told the length in time. A file that has none is asked once more by each process. */
+async function withLength(path: string, entry: IdCacheEntry): Promise<IdCacheEntry> {
+  if (entry.durationSeconds !== null || probedAgain.has(path)) return entry
+  probedAgain.add(path)
+  const facts = await probeFileFacts(path)
+  return facts.durationSeconds === null ? entry : { ...entry, ...facts }
 }
 
 function toRecord(folder: LooseAudioFolder, file: LooseAudioFile, entry: IdCacheEntry): VoiceMemoRecord {
@@ -100,9 +113,13 @@ export const listLooseAudio = (folder: LooseAudioFolder, limit?: number) =>
     }
 
     const recordOf = async (found: LooseAudioFile) => {
-      const { relativePath, stats } = found
+      const { relativePath, path, stats } = found
       const entry = known[relativePath]
-      if (entry?.size === stats.size && entry.mtimeMs === stats.mtimeMs) return toRecord(folder, found, entry)
+      if (entry?.size === stats.size && entry.mtimeMs === stats.mtimeMs) {
+        const complete = await withLength(path, entry)
+        if (complete !== entry) added[relativePath] = complete
+        return toRecord(folder, found, complete)
+      }
       // Many files may have been read since the walk.
       const file = await looseAudioFile(folder.root, relativePath)
       if (!file) return null

@@ -172,6 +172,10 @@ export const isNativeModuleLoadError = (error: unknown) =>
   (('code' in error && error.code === 'ERR_DLOPEN_FAILED') ||
     /dlopen|better_sqlite3\.node|NODE_MODULE_VERSION/i.test(error.message))
 
+/** SQLite did open the store, so no permission is missing. */
+export const isDamagedOrBusy = (error: unknown) =>
+  error instanceof Database.SqliteError && /^SQLITE_(?:NOTADB|CORRUPT|BUSY)/.test(error.code)
+
 /**
  * Without Full Disk Access the store can be seen but not opened, and SQLite says no more than that. A broken copy of
  * the app fails at the same place, and its user must not be sent to grant a permission.

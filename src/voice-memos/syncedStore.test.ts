@@ -141,3 +141,9 @@ test.each([
   })
   expect(touchSyncedStore(folder)).toEqual({ attempted: true, readable })
 })
+
+test('a damaged store is not blamed on a missing permission', async () => {
+  const folder = testFolder()
+  writeFileSync(syncedStoreDbPath(folder), 'no database'.repeat(100))
+  await expect(new SyncedStoreSource(folder).listRecordings()).rejects.toThrow(/^file is not a database$/)
+})

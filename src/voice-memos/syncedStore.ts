@@ -6,6 +6,7 @@ import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import {
   countRecordings,
+  isDamagedOrBusy,
   openRecordingsDb,
   readRecordings,
   voiceMemosOpenFailureMessage,
@@ -139,6 +140,7 @@ export class SyncedStoreSource implements VoiceMemoSource {
     try {
       return openRecordingsDb(syncedStoreDbPath(this.#folder))
     } catch (error) {
+      if (isDamagedOrBusy(error)) throw error
       throw new Error(voiceMemosOpenFailureMessage(error), { cause: error })
     }
   }
