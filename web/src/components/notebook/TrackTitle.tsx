@@ -10,9 +10,20 @@ interface TitleFieldProps {
 function TitleField({ title, onEnd }: TitleFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const focusedBefore = useRef<Element | null>(null)
+  const ended = useRef(false)
+  const end = (typed?: string) => {
+    if (ended.current) return
+    ended.current = true
+    onEnd(typed)
+  }
+  const endNow = useRef(end)
+  endNow.current = end
   useLayoutEffect(() => {
+    const text = field.current
     focusedBefore.current = document.activeElement
-    field.current?.select()
+    text?.select()
+    // A field that is taken away, because another track opened, isn't left first: what was typed must not go with it.
+    return () => endNow.current(text?.value)
   }, [])
   // Whoever renames by keys goes on from where they were.
   useEffect(
@@ -29,7 +40,7 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
   const onKeyDown = (event: KeyboardEvent<HTMLTextAreaElement>) => {
     if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return
     event.preventDefault()
-    onEnd(event.key === 'Enter' ? event.currentTarget.value : undefined)
+    end(event.key === 'Enter' ? event.currentTarget.value : undefined)
   }
 
   return (
@@ -41,7 +52,7 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
       className="track-title editing"
       defaultValue={title}
       onKeyDown={onKeyDown}
-      onBlur={(event) => onEnd(event.currentTarget.value)}
+      onBlur={(event) => end(event.currentTarget.value)}
     />
   )
 }
