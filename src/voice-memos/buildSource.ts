@@ -90,3 +90,11 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
     syncContainerPath: containerRoot,
   }
 }
+
+/** The library, or null when this Mac has nothing to read. The phone's recordings alone are no library to work on. */
+export function resolveVoiceMemoSource(): BuiltSource | null {
+  const built = buildCompositeSource()
+  const { kind, importFolderPath, appleNotesActive } = built
+  if (built.source.legs.synced) return built
+  return kind === 'synced-store' || !(importFolderPath || appleNotesActive) ? null : built
+}

@@ -1,0 +1,28 @@
+import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { formatDoctorReport, runDoctor } from './doctor.ts'
+import { runMemoInspectCommand, runMemoPlayCommand, runMemosListCommand } from './memos.ts'
+
+const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
+  ['doctor', async () => console.log(formatDoctorReport(await runDoctor()))],
+  ['memos:list', runMemosListCommand],
+  ['memo:inspect', runMemoInspectCommand],
+  ['memo:play', runMemoPlayCommand],
+])
+
+const [name, ...args] = process.argv.slice(2)
+try {
+  await loadProFeaturesIfPro()
+  const command = COMMANDS.get(name ?? '')
+  if (command) {
+    await command(args)
+  } else {
+    console.error(`Unknown command: ${name ?? '(none)'}`)
+    console.error(`Available commands: ${[...COMMANDS.keys()].join(', ')}`)
+    process.exitCode = 1
+  }
+} catch (error) {
+  logger.error('cli.uncaught_error', { message: errorMessage(error) })
+  process.exitCode = 1
+}
