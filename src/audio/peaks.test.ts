@@ -36,6 +36,15 @@ test('a sound is drawn where it is in a long take, and at its loudness', async (
   expect(maxAmplitude).toBe(0.5)
 })
 
+test('a whistle is drawn as tall as a hum of its loudness', async () => {
+  const whistle = join(folder, 'whistle.wav')
+  const source = 'aevalsrc=0.5*sin(2*PI*t*if(lt(t\\,1)\\,200\\,3000)):s=48000:d=2'
+  await runChild(ffmpeg, ['-v', 'error', '-f', 'lavfi', '-i', source, whistle])
+  const { peaks } = await computePeaks(whistle, 20)
+  expect(peaks[5]).toBeCloseTo(1, 1)
+  expect(peaks[15]).toBeCloseTo(1, 1)
+})
+
 test('sound that was decoded counts, whatever ffmpeg says at the end', async () => {
   vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'complaining', `'${ffmpeg}' "$@"; exit 1`))
   expect((await computePeaks(audioPath)).maxAmplitude).toBe(0.5)

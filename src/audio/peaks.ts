@@ -85,8 +85,9 @@ async function decode(audioPath: string) {
     pieces.push({ start, samples })
   }
   const format = ['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le', '-acodec', 'pcm_s16le']
-  // An outline needs no careful resampling, nor each frame at once. Both would take as long as a third of the decoding.
-  const inHaste = ['-filter_size', '8', '-flush_packets', '0']
+  // Half the usual filter, which is true up to 3 kHz, and no frame sent on alone: twice as fast. With a still shorter
+  // filter a whistle is drawn too low, and nothing is gained.
+  const inHaste = ['-filter_size', '16', '-flush_packets', '0']
   const args = ['-hide_banner', '-loglevel', 'error', '-i', audioPath, ...format, ...inHaste, '-']
   try {
     const { code, stderr } = await runChild(ffmpegBin(), args, { onStdout: keep })
