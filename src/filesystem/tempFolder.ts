@@ -6,6 +6,13 @@ export const makeTempFolder = (prefix: string) => mkdtempSync(join(tmpdir(), pre
 
 export const removeFolder = (folder: string) => rmSync(folder, { recursive: true, force: true })
 
+/** For folders whose loss or stay changes nothing: the system clears its temporary folder in time. */
+export function discardFolder(folder: string) {
+  try {
+    removeFolder(folder)
+  } catch {}
+}
+
 /** Lends the work a folder of its own, gone again whatever happens. */
 export async function withTempFolder<T>(
   prefix: string,
@@ -15,15 +22,8 @@ export async function withTempFolder<T>(
   try {
     return await work(folder)
   } finally {
-    removeFolder(folder)
+    discardFolder(folder)
   }
-}
-
-/** For folders whose loss or stay changes nothing: the system clears its temporary folder in time. */
-export function discardFolder(folder: string) {
-  try {
-    removeFolder(folder)
-  } catch {}
 }
 
 /** Has a new folder filled for the caller, who removes it. When that fails nobody else could, so it goes at once. */
