@@ -18,18 +18,26 @@ function wordsOf(line: string) {
   return words.slice(first < 0 ? -1 : first)
 }
 
+interface Line {
+  wordCount: number
+  /** With a space on each side of every word, so that only whole words are found in it. */
+  text: string
+}
+
 /** One is the other with a few words more, at most as many again. */
-function areVariants(one: string[], other: string[]) {
-  const [shorter, longer] = one.length <= other.length ? [one, other] : [other, one]
-  return shorter.length * 2 >= longer.length && ` ${longer.join(' ')} `.includes(` ${shorter.join(' ')} `)
+function areVariants(one: Line, other: Line) {
+  const [shorter, longer] = one.wordCount <= other.wordCount ? [one, other] : [other, one]
+  return shorter.wordCount * 2 >= longer.wordCount && longer.text.includes(shorter.text)
 }
 
 /** How many different things a text says, when a line and its variants, and theirs, are one. */
 export function contentFamilyCount(text: string) {
-  const lines = textLines(text).map(wordsOf)
-  const distinct = new Map(lines.map((words) => [words.join(' '), words]))
-  distinct.delete('')
-  let families: string[][][] = []
+  const lines = textLines(text)
+    .map(wordsOf)
+    .filter((words) => words.length > 0)
+    .map((words): Line => ({ wordCount: words.length, text: ` ${words.join(' ')} ` }))
+  const distinct = new Map(lines.map((line) => [line.text, line]))
+  let families: Line[][] = []
   for (const line of distinct.values()) {
     const related = families.filter((family) => family.some((member) => areVariants(member, line)))
     families = [...families.filter((family) => !related.includes(family)), [line, ...related.flat()]]
