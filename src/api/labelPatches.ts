@@ -1,5 +1,5 @@
 import type { RecordingLabels, RecordingLabelsPatch } from '../database/labels.ts'
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { normalizeTrimMarkers } from '../shared/trimWindow.ts'
 
 /** What a page sends to change the labels of one recording; nothing but the id is checked yet. */

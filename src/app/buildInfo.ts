@@ -1,7 +1,8 @@
 import { join } from 'node:path'
-import { isRecord, readJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile } from '../filesystem/jsonFile.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
 import { askCommand } from '../runtime/runChild.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 export interface BuildInfo {
   commit: string | null

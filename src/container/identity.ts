@@ -1,9 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { askCommand } from '../runtime/runChild.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 /** Beside the index and not in the cache: everything this Mac ever published is signed with the id in it. */
 export const SYNC_IDENTITY_PATH = join(WORKBENCH_HOME, 'sync-identity.json')

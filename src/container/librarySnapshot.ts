@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { fileStamp, isRecord, readJsonFile, replaceFile } from '../filesystem/jsonFile.ts'
+import { fileStamp, readJsonFile, replaceFile } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { type MergedRecording, type MergedRegisters, newMergedRecording, type TagRegister } from './merged.ts'
 import type { ContainerScanSummary } from './scanSummary.ts'
 

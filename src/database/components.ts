@@ -1,4 +1,4 @@
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import type { HeardComponent } from '../shared/tags.ts'
 import { jsonObject } from './json.ts'
 

@@ -1,4 +1,4 @@
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 function parsed(text: unknown): unknown {
   if (typeof text !== 'string') return null

@@ -1,4 +1,4 @@
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { jsonObject } from './json.ts'
 import { withTransaction } from './transaction.ts'

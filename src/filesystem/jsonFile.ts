@@ -36,9 +36,6 @@ export function readJsonFile(path: string): unknown {
   }
 }
 
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 /** Changes whenever the file does; null while there is none. */
 export function fileStamp(path: string) {
   const facts = statSync(path, { throwIfNoEntry: false })

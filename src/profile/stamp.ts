@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 /** Which build last wrote the profile, and how far its user is with setup. Never both complete and pending. */
 export interface ProfileStamp {

@@ -1,9 +1,10 @@
 import { copyFileSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
-import { fileStamp, isRecord, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { fileStamp, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_SETTINGS_PATH } from '../filesystem/paths.ts'
 import { recommendedModelIdForMachine } from '../runtime/models.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { validateProfile } from '../shared/profile.ts'
 import {
   type EffectiveSettings,

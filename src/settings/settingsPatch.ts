@@ -1,5 +1,5 @@
 import { accessSync, constants, statSync } from 'node:fs'
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { validateProfile } from '../shared/profile.ts'
 import { numberFrom } from '../shared/sentNumber.ts'
 import { type SettingsPatch, TRANSCRIBE_BACKEND_OPTIONS, WHISPER_MODEL_OPTIONS } from '../shared/settings.ts'

@@ -1,4 +1,4 @@
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import type { TermsAcceptance } from '../shared/settings.ts'
 
 const FIELD_MAX_CHARS = 100

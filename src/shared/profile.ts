@@ -1,3 +1,5 @@
+import { isRecord } from './isRecord.ts'
+
 /** Who the user is, as far as they care to say. It stays on their Mac. */
 export interface UserProfile {
   firstName: string
@@ -28,12 +30,11 @@ const refuse = (error: string): ProfileCheck => ({ ok: false, error })
 /** A profile as it's kept: trimmed, without empty fields; null when nothing is left of it. */
 export function validateProfile(value: unknown): ProfileCheck {
   if (value === null) return { ok: true, profile: null }
-  if (typeof value !== 'object' || Array.isArray(value)) return refuse('profile must be an object or null')
-  const given = value as Record<string, unknown>
+  if (!isRecord(value)) return refuse('profile must be an object or null')
 
   const profile: UserProfile = { firstName: '' }
   for (const key of TEXT_FIELDS) {
-    const field = given[key] ?? ''
+    const field = value[key] ?? ''
     if (typeof field !== 'string') return refuse(`profile.${key} must be a string`)
     const text = field.trim()
     if (text.length > PROFILE_TEXT_MAX_CHARS) {
@@ -48,7 +49,7 @@ export function validateProfile(value: unknown): ProfileCheck {
     return refuse("profile.phone doesn't look like a phone number")
   }
 
-  const entries: unknown = given.links ?? []
+  const entries: unknown = value.links ?? []
   if (!Array.isArray(entries) || !entries.every((link) => typeof link === 'string')) {
     return refuse('profile.links must be a list of strings')
   }

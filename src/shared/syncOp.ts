@@ -1,3 +1,4 @@
+import { isRecord } from './isRecord.ts'
 import type { SpeechKind } from './transcript.ts'
 
 /**
@@ -99,9 +100,6 @@ export function isSyncTimestamp(value: string) {
 
 export const formatSyncTimestamp = (date: Date) => date.toISOString()
 
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-
 function need<T>(value: unknown, key: string, fits: (value: unknown) => value is T): T {
   if (!fits(value)) throw new Error(`SyncOp.${key} required`)
   return value
@@ -111,7 +109,7 @@ const isNumber = (value: unknown) => typeof value === 'number'
 
 /** Reads one op strictly: repairing what the phone refuses would hide a writer's fault. */
 export function parseSyncOp(raw: unknown): SyncOp {
-  if (!isObject(raw)) throw new Error('SyncOp must be an object')
+  if (!isRecord(raw)) throw new Error('SyncOp must be an object')
   const op: SyncOp = {
     id: need(raw.id, 'id', isString),
     deviceId: need(raw.deviceId, 'deviceId', isString),
@@ -119,7 +117,7 @@ export function parseSyncOp(raw: unknown): SyncOp {
     timestamp: need(raw.timestamp, 'timestamp', isString),
     type: need(raw.type, 'type', isString),
     sourceId: need(raw.sourceId, 'sourceId', isString),
-    payload: need(raw.payload, 'payload', isObject),
+    payload: need(raw.payload, 'payload', isRecord),
   }
   if (!isSyncTimestamp(op.timestamp)) throw new Error(`Invalid SyncOp.timestamp: ${op.timestamp}`)
   for (const key of PAYLOAD_TIMESTAMP_FIELDS) {

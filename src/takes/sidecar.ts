@@ -1,5 +1,6 @@
 import { join } from 'node:path'
-import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import { isIdOfTakeFile, takeSidecarName } from './files.ts'
 

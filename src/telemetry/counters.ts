@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
-import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 export const TELEMETRY_STATE_PATH = join(WORKBENCH_HOME, 'telemetry.json')
 

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs'
 import { logger } from '../diagnostics/logger.ts'
-import { isRecord } from '../filesystem/jsonFile.ts'
 import { speechTranscribeBin } from '../runtime/binaries.ts'
 import { errorTail, runChild } from '../runtime/runChild.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { audibleSegments, finiteNumber, type SpeechGate } from './heardLines.ts'
 
 /** The phone app stores its recogniser's transcripts under the same name. */

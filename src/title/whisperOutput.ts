@@ -1,4 +1,4 @@
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import { audibleSegments, finiteNumber, type SpeechGate } from './heardLines.ts'
 import { stripMajorityWrappingQuotes, stripWrappingQuotes } from './quotes.ts'

@@ -3,7 +3,8 @@ import type { Stats } from 'node:fs'
 import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isRecord, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 export const IMPORT_AUDIO_EXTENSIONS: readonly string[] = [
   '.m4a',

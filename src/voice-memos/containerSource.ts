@@ -12,8 +12,8 @@ import {
   resolveAudioPreferLocal,
 } from '../container/place.ts'
 import type { ContainerScanSummary, DeviceScanSummary } from '../container/scanSummary.ts'
-import { isRecord } from '../filesystem/jsonFile.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { isAppOwnedSourceId } from '../shared/sourceIds.ts'
 import { folderInspection, type VoiceMemoRecord, type VoiceMemoSource } from './types.ts'
 

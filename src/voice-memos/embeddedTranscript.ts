@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises'
-import { isRecord } from '../filesystem/jsonFile.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import { threeDecimals } from '../shared/threeDecimals.ts'
 import type { TimedWord, TranscriptSegment } from '../shared/transcript.ts'
 

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
-import { isRecord, readJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
 
 /** The audio attachments of the user's notes, a folder for each note. */
 export const APPLE_NOTES_AUDIO_DIR = join(WORKBENCH_CACHE_DIR, 'apple-notes-audio')

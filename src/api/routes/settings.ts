@@ -1,12 +1,12 @@
 import { existsSync } from 'node:fs'
 import { readPackageVersion } from '../../app/buildInfo.ts'
 import { logger } from '../../diagnostics/logger.ts'
-import { isRecord } from '../../filesystem/jsonFile.ts'
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { whisperBin } from '../../settings/env.ts'
 import { getEffectiveSettings, readSettings, writeSettings } from '../../settings/settings.ts'
 import { checkSettingsPatch } from '../../settings/settingsPatch.ts'
 import { isAppleNotesSyncEnabled, isUsageAnalyticsEnabled } from '../../settings/switches.ts'
+import { isRecord } from '../../shared/isRecord.ts'
 import {
   type SettingsResponse,
   TRANSCRIBE_BACKEND_OPTIONS,

@@ -1,5 +1,4 @@
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null
+import { isRecord } from '#shared/isRecord.ts'
 
 /** Whether two plain values say the same. */
 export function sameValue(a: unknown, b: unknown): boolean {
@@ -7,7 +6,7 @@ export function sameValue(a: unknown, b: unknown): boolean {
   if (Array.isArray(a) && Array.isArray(b)) {
     return a.length === b.length && a.every((value, at) => sameValue(value, b[at]))
   }
-  if (!isObject(a) || !isObject(b) || Array.isArray(a) || Array.isArray(b)) return false
+  if (!isRecord(a) || !isRecord(b)) return false
   const keys = Object.keys(a)
   return keys.length === Object.keys(b).length && keys.every((key) => key in b && sameValue(a[key], b[key]))
 }
