@@ -24,10 +24,21 @@ export async function installNodePackages() {
   if (installedAsLocked()) return
   console.log('Installing the npm packages')
   // No package's own script runs here: some fetch programs nobody asked for. The one that matters comes next.
-  await run('npm', ['ci', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error'], {
-    cwd: inRoot(),
-    advice: 'npm could not install the packages. Check the network, then run this command again.',
-  })
+  await run(
+    'npm',
+    [
+      'ci',
+      '--ignore-scripts',
+      '--fetch-retry-maxtimeout=10000',
+      '--no-audit',
+      '--no-fund',
+      '--loglevel=error',
+    ],
+    {
+      cwd: inRoot(),
+      advice: 'npm could not install the packages. Check the network, then run this command again.',
+    },
+  )
 }
 
 function databaseOpens() {
