@@ -7,11 +7,14 @@ import { readMp4AudioCodec } from '../audio/mp4Codec.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
+import { pretendPlatform } from '../runtime/hostPlatform.ts'
 import { ensureBrowserAudio } from './browserAudio.ts'
 
 function useMac() {
   const folder = makeTempFolder('pellucrane-browser-audio-')
+  pretendPlatform('darwin')
   onTestFinished(() => {
+    pretendPlatform()
     removeFolder(folder)
     removeFolder(WORKBENCH_CACHE_DIR)
   })
@@ -77,4 +80,13 @@ test('a converter that fails says so, leaves nothing behind, and is tried again'
   await expect(ensureBrowserAudio(path)).rejects.toThrow('afconvert failed with code 1')
   await expect(ensureBrowserAudio(path)).rejects.toThrow('afconvert failed with code 1')
   expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([])
+})
+
+test('a machine that is no Mac makes the copy with ffmpeg', async () => {
+  const { record, conversions } = useMac()
+  const path = record('a.m4a', '-c:a', 'alac')
+  pretendPlatform('linux')
+  const copy = await ensureBrowserAudio(path)
+  expect(readMp4AudioCodec(copy.path)).toBe('mp4a')
+  expect(conversions()).toEqual([])
 })

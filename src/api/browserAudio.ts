@@ -5,9 +5,10 @@ import { AAC_ENCODE } from '../audio/encodeAac.ts'
 import { isBrowserPlayableMp4 } from '../audio/mp4Codec.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
+import { isMac } from '../runtime/hostPlatform.ts'
 import { runChild } from '../runtime/runChild.ts'
 
-/** What macOS's own converter doesn't read. */
+/** What macOS's own converter, the better judge of Apple's formats, doesn't read. */
 const FFMPEG_EXTENSIONS = ['.amr', '.ogg', '.opus', '.flac']
 
 const MP4_TYPE = 'audio/mp4'
@@ -62,9 +63,10 @@ function convertOnce(audioPath: string, copy: string, extension: string) {
 async function convert(audioPath: string, copy: string, extension: string) {
   await mkdir(WORKBENCH_CACHE_DIR, { recursive: true })
   const unfinished = join(WORKBENCH_CACHE_DIR, `${randomUUID()}.m4a`)
-  const [name, command, args] = FFMPEG_EXTENSIONS.includes(extension)
-    ? (['ffmpeg remux', ffmpegBin(), ['-y', '-i', audioPath, '-vn', ...AAC_ENCODE, unfinished]] as const)
-    : (['afconvert', 'afconvert', ['-f', 'm4af', '-d', 'aac', audioPath, unfinished]] as const)
+  const [name, command, args] =
+    FFMPEG_EXTENSIONS.includes(extension) || !isMac()
+      ? (['ffmpeg remux', ffmpegBin(), ['-y', '-i', audioPath, '-vn', ...AAC_ENCODE, unfinished]] as const)
+      : (['afconvert', 'afconvert', ['-f', 'm4af', '-d', 'aac', audioPath, unfinished]] as const)
   try {
     const { code } = await runChild(command, args)
     const made = await stat(unfinished).catch(() => null)
