@@ -5,6 +5,7 @@ import { chromiumPath } from './test/chromium.ts'
 
 export default defineConfig({
   test: {
+    silent: 'passed-only',
     projects: [
       {
         test: {
