@@ -30,9 +30,13 @@ function rhythm(moments: readonly Moment[]) {
   })
   const average = mean(rises)
   const attacks = rises.map((rise) => rise - average)
-  const likeness = (beat: number) =>
-    attacks.slice(beat).reduce((sum, attack, index) => sum + attack * (attacks[index] as number), 0) /
-    (attacks.length - beat)
+  const likeness = (beat: number) => {
+    let sum = 0
+    for (let index = beat; index < attacks.length; index++) {
+      sum += (attacks[index] as number) * (attacks[index - beat] as number)
+    }
+    return sum / (attacks.length - beat)
+  }
   const longestBeat = Math.min(MOMENTS_PER_SECOND, attacks.length / 2)
   let best = 0
   for (let beat = 20; beat <= longestBeat; beat++) best = Math.max(best, likeness(beat))
@@ -43,7 +47,7 @@ function rhythm(moments: readonly Moment[]) {
 const score = (evidence: number) => 1 / (1 + Math.exp(-evidence))
 
 /**
- * The weights were fitted to several hundred recordings: people and machines talking in a dozen languages, hums and
+ * The weights were fitted to some three hundred recordings: people and machines talking in several languages, hums and
  * songs, sampled and modelled instruments, in rooms and in noise. They are rounded, since none hangs on a digit.
  */
 function labelsOf(moments: readonly Moment[], quietest: number): Frame['labels'] {

@@ -89,6 +89,16 @@ function colourChange(bands: readonly number[], before: readonly number[]) {
   return change / weights
 }
 
+function travelOf(cents: readonly number[], first: number, last: number) {
+  let lowest = Number.POSITIVE_INFINITY
+  let highest = 0
+  for (let index = first; index <= last; index++) {
+    lowest = Math.min(lowest, cents[index] as number)
+    highest = Math.max(highest, cents[index] as number)
+  }
+  return highest - lowest
+}
+
 /** Adds a tone to every moment that it sounds in, as what it's doing there. */
 function addTone({ start, cents, decibels, powers }: Tone, moments: Moment[], strengths: readonly number[]) {
   if (cents.length <= 2 * AROUND) return
@@ -97,8 +107,7 @@ function addTone({ start, cents, decibels, powers }: Tone, moments: Moment[], st
     const share = power / (strengths[start + index] as number)
     if (cents.length > LASTING_MOMENTS) moment.lasting += share
     const middle = Math.max(AROUND, Math.min(cents.length - 1 - AROUND, index))
-    const nearby = cents.slice(middle - AROUND, middle + AROUND + 1)
-    const travel = Math.max(...nearby) - Math.min(...nearby)
+    const travel = travelOf(cents, middle - AROUND, middle + AROUND)
     if (travel >= SLIDE_CENTS) moment.sliding += share
     else if (travel >= STEADY_CENTS) moment.wavering += share
     if (travel >= NEARLY_STEADY_CENTS) return

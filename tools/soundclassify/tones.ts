@@ -19,6 +19,9 @@ interface Peak {
 const FAINTEST = 1e-4
 const INAUDIBLE = 1e-11
 
+/** The strongest hold nearly all of a sound. */
+const MOST_TONES = 20
+
 /** How far a tone may be from where it was a moment ago. Voices go no faster; further up, noise would do as well. */
 const reachInCents = (bin: number) => Math.min(50, 1200 * Math.log2(1 + 2 / bin))
 
@@ -44,7 +47,7 @@ function findPeaks(spectrum: Float64Array, from: number, to: number) {
       power: below + power + above,
     })
   }
-  return peaks.sort((one, other) => other.power - one.power)
+  return peaks.sort((one, other) => other.power - one.power).slice(0, MOST_TONES)
 }
 
 /** Makes a function that takes one moment's spectrum after the other, and gathers the tones in the list. */

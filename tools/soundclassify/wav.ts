@@ -20,10 +20,11 @@ export function readWav(path: string) {
         chunk.readUInt16LE(2) === 1 && chunk.readUInt32LE(4) === SAMPLE_RATE && chunk.readUInt16LE(14) === 16
     }
     if (name === 'data' && isReadable) {
-      return Float32Array.from(
-        { length: Math.floor(chunk.length / 2) },
-        (_, index) => chunk.readInt16LE(index * 2) / 32_768,
-      )
+      const samples = new Float32Array(Math.floor(chunk.length / 2))
+      for (let index = 0; index < samples.length; index++) {
+        samples[index] = chunk.readInt16LE(index * 2) / 32_768
+      }
+      return samples
     }
     at += 8 + size + (size % 2)
   }
