@@ -52,3 +52,32 @@ test('while the server is away the library stays, and afterwards shows what the 
   await says('up to date again')
   await hasRows(2)
 })
+
+test('a title is renamed only when it says something else', async () => {
+  const { server } = await openWindow()
+  for (const typed of [' Night drive  ', '  ', 'Day drive ']) {
+    await userEvent.click(page.getByRole('button', { name: 'Night drive', exact: true }))
+    await userEvent.fill(page.getByLabelText('Edit title'), typed)
+    await userEvent.keyboard('{Enter}')
+  }
+  await vi.waitFor(() => expect(server.edits).toEqual([['recordings/A/title', { title: 'Day drive' }]]))
+})
+
+test('quiet mode hides the library and its dates, and stays under the pointer', async () => {
+  await openWindow()
+  const toggle = () => page.getByRole('button', { name: /^Quiet mode/ })
+  const before = toggle().element().getBoundingClientRect()
+  await userEvent.click(toggle())
+  await expect.element(page.getByRole('button', { name: 'All dates' })).not.toBeInTheDocument()
+  expect(toggle().element().getBoundingClientRect()).toEqual(before)
+})
+
+test('a tooltip goes when its button is pressed by a key, which may change what it does', async () => {
+  await openWindow()
+  const button = page.getByRole('button', { name: /^Switch to/ }).element() as HTMLElement
+  await userEvent.keyboard('{Tab}')
+  button.focus()
+  await expect.element(page.getByRole('tooltip')).toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByRole('tooltip')).not.toBeInTheDocument()
+})

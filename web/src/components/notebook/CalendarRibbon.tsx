@@ -7,15 +7,17 @@ interface CalendarRibbonProps {
   /** "all", or the year shown. */
   year: string
   month: string
+  /** In quiet mode only its place is left, so that the track below doesn't move. */
+  quiet: boolean
   onYear: (year: string) => void
   onMonth: (month: string) => void
 }
 
 /** The years and months that have recordings. */
-export function CalendarRibbon({ years, months, year, month, onYear, onMonth }: CalendarRibbonProps) {
+export function CalendarRibbon({ years, months, year, month, quiet, onYear, onMonth }: CalendarRibbonProps) {
   const monthOf = year === 'all' ? 'all years' : year
   return (
-    <nav aria-label="Dates" data-help="notebook-ribbon" className="ribbon">
+    <nav aria-label="Dates" data-help="notebook-ribbon" className={quiet ? 'ribbon invisible' : 'ribbon'}>
       <NotebookButton
         aria-label="All dates"
         title="All dates"

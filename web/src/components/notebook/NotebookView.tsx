@@ -61,16 +61,15 @@ export default function NotebookView() {
       }
     >
       <NotebookTopBar />
-      {!quiet && (
-        <CalendarRibbon
-          years={years}
-          months={months}
-          year={year}
-          month={choice.month}
-          onYear={(chosen) => choose({ year: chosen, month: 'all' })}
-          onMonth={(month) => choose({ month })}
-        />
-      )}
+      <CalendarRibbon
+        years={years}
+        months={months}
+        year={year}
+        month={choice.month}
+        quiet={quiet}
+        onYear={(chosen) => choose({ year: chosen, month: 'all' })}
+        onMonth={(month) => choose({ month })}
+      />
       <div className="notebook-body">
         <section aria-label="Recording library" className="library" hidden={quiet}>
           <div className="library-controls">

@@ -1,5 +1,5 @@
 import { Trash2 } from 'lucide-react'
-import { takeLabel, takeNames } from '../../data/edition.ts'
+import { helpIdFor, takeLabel, takeNames } from '../../data/edition.ts'
 import { familyPanelRows } from '../../data/takeFamilies.ts'
 import { nearestClock } from '../../lib/clock.ts'
 import { useEdition } from '../../state/edition.tsx'
@@ -17,7 +17,7 @@ export function TakesList({ recordingId }: { recordingId: string }) {
   const byId = new Map(state.recordings.map((recording) => [recording.id, recording]))
 
   return (
-    <section aria-label={names.newTakes} data-help="notebook-track/new-takes">
+    <section aria-label={names.newTakes} data-help={helpIdFor('notebook-track/new-takes', edition)}>
       <h3 className="track-heading">{names.newTakes}</h3>
       <ul className="takes">
         {rows.map(({ id, label, isCurrent, isOriginal }) => {

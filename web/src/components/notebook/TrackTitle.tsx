@@ -66,7 +66,7 @@ export function TrackTitle({ id, title }: { id: string; title: string }) {
   const end = (typed = title) => {
     // A pasted title may bring line breaks.
     const renamed = typed.replace(/[\r\n]+/g, ' ').trim()
-    if (renamed && typed !== title) dispatch({ type: 'RENAME', id, title: renamed })
+    if (renamed && renamed !== title.trim()) dispatch({ type: 'RENAME', id, title: renamed })
     dispatch({ type: 'END_TITLE_EDIT' })
   }
 

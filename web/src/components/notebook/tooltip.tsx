@@ -1,4 +1,4 @@
-import { type ComponentProps, type FocusEvent, type PointerEvent, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type FocusEvent, type SyntheticEvent, useEffect, useRef, useState } from 'react'
 
 /** Half the room that a centred tooltip needs. */
 const SIDE_REACH = 130
@@ -42,7 +42,7 @@ export function TooltipFrame({ children, ...frame }: ComponentProps<'div'>) {
     shownFor.current = null
     setTooltip(null)
   }
-  const press = ({ target }: PointerEvent) => {
+  const press = ({ target }: SyntheticEvent) => {
     hide()
     // It has done its work, and doesn't come back while the pointer stays.
     shownFor.current = tippedAt(target)
@@ -67,6 +67,7 @@ export function TooltipFrame({ children, ...frame }: ComponentProps<'div'>) {
       onPointerOver={({ target }) => show(target)}
       onPointerLeave={hide}
       onPointerDownCapture={press}
+      onKeyDownCapture={press}
       onScrollCapture={hide}
       onFocus={({ target }: FocusEvent) => {
         if (target.matches(':focus-visible')) show(target)
