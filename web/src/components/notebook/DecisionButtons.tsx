@@ -5,7 +5,7 @@ import { heldLabel } from '../../data/edition.ts'
 import { pointerAnchor } from '../../lib/placeAbove.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
-import { ARCHIVE_ICON_CLASS, ArchiveIcon, RestoreIcon } from '../ArchiveIcon.tsx'
+import { ArchiveIcon, RestoreIcon } from '../ArchiveIcon.tsx'
 import type { Memo } from './memos.ts'
 import { NotebookButton } from './NotebookButton.tsx'
 import { decideActions } from './panel.ts'
@@ -24,7 +24,7 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
   }
 
   return (
-    <div data-help="notebook-track/keep-hold-and-trash" className="flex gap-1.5">
+    <div data-help="notebook-track/keep-hold-and-trash" className="flex gap-2">
       <NotebookButton
         variant="tool"
         size="icon"
@@ -59,7 +59,7 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
         {isArchived ? (
           <RestoreIcon aria-hidden className="size-4" />
         ) : (
-          <ArchiveIcon aria-hidden className={clsx('size-4', ARCHIVE_ICON_CLASS)} />
+          <ArchiveIcon aria-hidden className="size-4" />
         )}
       </NotebookButton>
     </div>

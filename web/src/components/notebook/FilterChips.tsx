@@ -2,7 +2,7 @@ import { Clock, FileText, Heart } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { notebookFiltersHelpId } from '../../data/edition.ts'
-import { ARCHIVE_ICON_CLASS, ArchiveIcon } from '../ArchiveIcon.tsx'
+import { ArchiveIcon } from '../ArchiveIcon.tsx'
 import { type BucketKey, bucketsFor } from './memoFilters.ts'
 import { NotebookButton } from './NotebookButton.tsx'
 
@@ -11,14 +11,16 @@ const ICONS: Record<BucketKey, ReactNode> = {
   keep: <Heart aria-hidden />,
   maybe: <Clock aria-hidden />,
   text: <FileText aria-hidden />,
-  trash: <ArchiveIcon aria-hidden className={ARCHIVE_ICON_CLASS} />,
+  trash: <ArchiveIcon aria-hidden />,
 }
+
+const digitsOf = (count: number) => String(count).length
 
 type Counts = Readonly<Record<BucketKey, number>>
 
 interface FilterChipsProps {
   counts: Counts
-  /** Without any filter. Their digits are kept free, so that typing a search moves no chip. */
+  /** Without any filter. Room is kept for their digits, so that typing a search moves no chip. */
   mostCounts: Counts
   bucket: BucketKey
   edition: Edition | null
@@ -35,12 +37,16 @@ export function FilterChips({ counts, mostCounts, bucket, edition, onBucket, ref
       className="flex w-max gap-1"
     >
       {bucketsFor(edition).map(({ key, label }) => (
-        <NotebookButton key={key} variant="chip" aria-pressed={key === bucket} onClick={() => onBucket(key)}>
+        <NotebookButton
+          key={key}
+          variant="chip"
+          aria-pressed={key === bucket}
+          style={{ marginRight: `${digitsOf(mostCounts[key]) - digitsOf(counts[key])}ch` }}
+          onClick={() => onBucket(key)}
+        >
           {ICONS[key]}
           {label}
-          <span className="chip-count" style={{ minWidth: `${String(mostCounts[key]).length}ch` }}>
-            {counts[key]}
-          </span>
+          <span className="chip-count">{counts[key]}</span>
         </NotebookButton>
       ))}
     </fieldset>

@@ -115,7 +115,7 @@ export const MemoRow = memo(function MemoRow({
               </>
             )}
             <span className="row-end">
-              {status === 'keep' && <Heart aria-label="Kept" className="size-3 fill-accent text-accent" />}
+              {status === 'keep' && <Heart aria-label="Kept" className="size-3.5 fill-accent text-accent" />}
               {shortDate(day)}
             </span>
           </span>
@@ -126,14 +126,14 @@ export const MemoRow = memo(function MemoRow({
               <span role="group" aria-label="Recording type" className="row-end">
                 {recording.wordsOnly && (
                   <IconNote label={TEXT_ONLY_TIP}>
-                    <FileText className="size-3" />
+                    <FileText className="size-3.5" />
                   </IconNote>
                 )}
                 {kinds.map((kind) => {
                   const Icon = KIND_ICON[kind]
                   return (
                     <IconNote key={kind} label={KIND_LABEL[kind]}>
-                      <Icon className="size-3" />
+                      <Icon className="size-3.5" />
                     </IconNote>
                   )
                 })}

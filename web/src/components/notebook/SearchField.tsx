@@ -9,7 +9,7 @@ interface SearchFieldProps {
 
 export const SearchField = ({ search, onSearch, ref }: SearchFieldProps) => (
   <div data-help="notebook-filters/search" className="relative">
-    <Search aria-hidden className="pointer-events-none absolute top-2 left-2.5 size-3.5 text-faint" />
+    <Search aria-hidden className="pointer-events-none absolute top-2.25 left-2 size-3.5 text-faint" />
     <input
       ref={ref}
       type="text"
@@ -17,7 +17,7 @@ export const SearchField = ({ search, onSearch, ref }: SearchFieldProps) => (
       placeholder="Search lyrics or titles…"
       autoComplete="off"
       spellCheck={false}
-      className="field h-7.5 w-full pr-2 pl-8"
+      className="field h-8 w-full pr-2 pl-7"
       value={search}
       onChange={(event) => onSearch(event.target.value)}
     />

@@ -10,7 +10,7 @@ export function TrackTags({ recording }: { recording: UiRecording }) {
   const { id } = recording
   const own = recording.tags.filter((tag) => !isReservedTagName(tag))
   return (
-    <div className="flex min-w-0 flex-wrap items-center gap-1.5">
+    <div className="flex min-w-0 flex-wrap items-center gap-2">
       {own.map((tag) => (
         <span key={tag} className="tag">
           <span className="truncate">{tag}</span>
@@ -19,7 +19,7 @@ export function TrackTags({ recording }: { recording: UiRecording }) {
             aria-label={`Remove tag ${tag}`}
             onClick={() => dispatch({ type: 'REMOVE_TAG', id, tag })}
           >
-            <X aria-hidden className="size-3" />
+            <X aria-hidden className="size-3.5" />
           </button>
         </span>
       ))}
