@@ -1,4 +1,4 @@
-import { Trash2 } from 'lucide-react'
+import { ListMusic, Trash2 } from 'lucide-react'
 import { helpIdFor, takeLabel, takeNames } from '../../data/edition.ts'
 import { familyPanelRows } from '../../data/takeFamilies.ts'
 import { nearestClock } from '../../lib/clock.ts'
@@ -18,7 +18,9 @@ export function TakesList({ recordingId }: { recordingId: string }) {
 
   return (
     <section aria-label={names.newTakes} data-help={helpIdFor('notebook-track/new-takes', edition)}>
-      <h3 className="track-heading">{names.newTakes}</h3>
+      <h3 className="track-heading">
+        <ListMusic aria-hidden className="size-3.5" /> {names.newTakes}
+      </h3>
       <ul className="takes">
         {rows.map(({ id, label, isCurrent, isOriginal }) => {
           const recording = byId.get(id)

@@ -34,8 +34,7 @@ export function useArchiveWidth(measuredFor: string) {
     }
   }, [measuredFor])
 
-  const keep = (wanted: number) => {
-    const kept = Math.max(wanted, minimum)
+  const keep = (kept: number) => {
     setWidth(kept)
     storeArchiveWidth(kept)
   }
@@ -67,7 +66,7 @@ export function useArchiveWidth(measuredFor: string) {
       const wanted = archiveWidthForKey(drawn, event.key)
       if (wanted === null) return
       event.preventDefault()
-      keep(wanted)
+      keep(Math.max(wanted, minimum))
     },
   }
   return { drawn, minimum, chips, separator, isDragging: drag !== null }
