@@ -39,7 +39,7 @@ test('the archive question can be told not to come again', async () => {
   await vi.waitFor(() => expect(server.settings).toEqual({ askBeforeArchiving: false }))
 })
 
-test('while the server is away the library stays, and afterwards shows what the server kept', async () => {
+test('while the server is away the library stays, and what was archived meanwhile is saved afterwards', async () => {
   const { server, hasRows, says } = await openWindow({ askBeforeArchiving: false })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
@@ -50,7 +50,8 @@ test('while the server is away the library stays, and afterwards shows what the 
   server.isGone = false
   await vi.advanceTimersByTimeAsync(3000)
   await says('up to date again')
-  await hasRows(2)
+  await vi.waitFor(() => expect(server.recordings.map(({ deleted }) => deleted)).toEqual([true, false]))
+  await hasRows(1)
 })
 
 test('a title is renamed only when it says something else', async () => {

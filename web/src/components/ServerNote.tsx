@@ -8,7 +8,7 @@ export function ServerNote() {
   const contact = useSyncExternalStore(onServerContact, serverContact)
   return (
     <p role="status" className="min-w-0 flex-1 truncate text-center text-small text-soft">
-      {contact === 'lost' && 'Pellucrane’s server has stopped. Changes aren’t kept until it’s back.'}
+      {contact === 'lost' && 'Pellucrane’s server has stopped. Your changes are saved once it’s back.'}
       {contact === 'back' &&
         loadStatus === 'ready' &&
         'The server was restarted. Everything is up to date again.'}

@@ -20,6 +20,18 @@ export function onServerContact(listener: () => void) {
   return () => void listeners.delete(listener)
 }
 
+/** Waits as long as the server is away. */
+export const serverThere = () =>
+  new Promise<void>((resolve) => {
+    const look = () => {
+      if (contact === 'lost') return
+      stop()
+      resolve()
+    }
+    const stop = onServerContact(look)
+    look()
+  })
+
 function change(next: ServerContact, after: () => void, delayMs: number) {
   contact = next
   clearTimeout(timer)

@@ -1,3 +1,17 @@
+import { serverContact, serverThere } from '../data/serverContact.ts'
+
+/** What reached nobody is sent again once the server is there: each edit says how things are to be, not what to add. */
+async function sendUntilHeard<Answer>(request: () => Promise<Answer>) {
+  for (;;) {
+    try {
+      return await request()
+    } catch (error) {
+      if (serverContact() !== 'lost') throw error
+      await serverThere()
+    }
+  }
+}
+
 /**
  * Sends the user's edits one after another, in the order in which they were made: the server must end with the last
  * one, and a list of its recordings is only worth showing when no edit was under way meanwhile.
@@ -12,7 +26,7 @@ export class EditQueue {
 
   send<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     this.#sent += 1
-    const answer = this.#last.then(request)
+    const answer = this.#last.then(() => sendUntilHeard(request))
     this.#last = answer.catch(() => {})
     return answer
   }

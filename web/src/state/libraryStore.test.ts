@@ -164,23 +164,38 @@ test('refreshes run one at a time; each that was insisted on gets a list of its 
   expect(server.lists).toBe(4)
 })
 
-test('a server that goes away is told in plain words, and found again by itself', async () => {
+test('what is changed while the server is away is saved once it is back, in order', async () => {
   const { server, store } = await openLibrary()
   server.isGone = true
-  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
-  expect(store.value().state.loadStatus).toBe('ready')
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
   store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  const changed = { loadStatus: 'ready', recordings: [{ title: 'Harbour', tags: ['Keepers'] }, {}] }
+  expect(store.value().state).toMatchObject(changed)
+  expect(server.edits).toEqual([])
+
+  server.isGone = false
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(server.edits).toEqual([
+    ['recordings/A/title', { title: 'Harbour' }],
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'] }] }],
+  ])
+  expect(store.value().state).toMatchObject(changed)
+})
+
+test('a library that can’t be reached is told in plain words, and loads by itself once it can', async () => {
+  const { server, store } = await openLibrary()
+  server.isGone = true
+  store.reload()
   await settle()
-  expect(store.value().state).toMatchObject({
-    loadStatus: 'error',
-    loadError: expect.stringMatching(/^Can't reach Pellucrane/),
-  })
+  const missed = { loadStatus: 'error', loadError: expect.stringMatching(/^Can't reach Pellucrane/) }
+  expect(store.value().state).toMatchObject(missed)
   await store.refresh({ force: true })
   await vi.advanceTimersByTimeAsync(10_000)
-  expect(store.value().state.loadStatus).toBe('error')
+  expect(store.value().state).toMatchObject(missed)
   server.isGone = false
   await vi.advanceTimersByTimeAsync(3000)
-  expect(store.value().state).toMatchObject({ loadStatus: 'ready', recordings: [{ tags: [] }, { tags: [] }] })
+  expect(store.value().state.loadStatus).toBe('ready')
 })
 
 const words = (text: string, known: Partial<ApiTranscript> = {}): ApiTranscript => ({
