@@ -2,11 +2,11 @@ import { execFileSync } from 'node:child_process'
 import { chmodSync, existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
-import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
+import { makeSampleLibrary, type SampleRecording } from '../../scripts/sample-library/sampleLibrary.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { deriveCategoryTags } from '../shared/tags.ts'
-import { classifyAudioFile, windowStarts } from './classify.ts'
+import { type ClassifyOptions, classifyAudioFile, windowStarts } from './classify.ts'
 
 const home = makeTempFolder('classify-')
 afterAll(() => removeFolder(home))
@@ -23,13 +23,14 @@ it('tells the recordings of a library apart', { timeout: 180_000 }, async () => 
   const recordings = await makeSampleLibrary({ folder: join(home, 'library') })
   const right: Record<string, number> = {}
   const wrong: string[] = []
-  for (const { kind, path, durationSeconds } of recordings) {
-    if (!path) continue
+  const listen = async ({ kind, path, durationSeconds }: SampleRecording) => {
+    if (!path) return
     const { contentStyle, evidence } = await classifyAudioFile({ audioPath: path, durationSeconds })
     const heard = `${contentStyle}, tagged ${deriveCategoryTags(evidence).join(' and ') || 'nothing'}`
     if (heard === WHAT_IT_SHOULD_BE[kind]) right[kind] = (right[kind] ?? 0) + 1
     else wrong.push(`${kind}: ${heard}`)
   }
+  await Promise.all(recordings.map(listen))
   expect({ right, wrong }).toEqual({
     right: { spoken: 3, hummed: 2, plucked: 3, silent: 1, noise: 1 },
     wrong: [],
@@ -65,10 +66,10 @@ describe('with a classifier of a few lines', () => {
     expect(readdirSync(temp)).toEqual([])
   })
 
-  const classify = (script: string, signal?: AbortSignal) => {
+  const classify = (script: string, { durationSeconds = 10, signal }: Partial<ClassifyOptions> = {}) => {
     writeFileSync(tool, `#!/bin/sh\n${script}\n`)
     chmodSync(tool, 0o755)
-    return classifyAudioFile({ audioPath, durationSeconds: 60, signal })
+    return classifyAudioFile({ audioPath, durationSeconds, signal })
   }
 
   it('gathers what it hears in every window', async () => {
@@ -77,6 +78,7 @@ describe('with a classifier of a few lines', () => {
         *w1.wav\\ --floor\\ 0.05\\ --top\\ 12) echo '[{"time":0,"labels":{"singing":1}},{"time":1,"labels":{}}]' ;;
         *) echo '[{"time":0,"labels":{"singing":0.5}}]' ;;
       esac`,
+      { durationSeconds: 60 },
     )
     expect([contentStyle, analyzerVersion]).toEqual(['Sung', 'soundanalysis-v5'])
     expect(evidence).toMatchObject({
@@ -103,10 +105,7 @@ describe('with a classifier of a few lines', () => {
   it('stops the tool at once when it is no longer wanted', async () => {
     const control = new AbortController()
     const started = join(home, 'started')
-    const heard = classify(
-      `echo $$ > '${started}.half'; mv '${started}.half' '${started}'; exec sleep 60`,
-      control.signal,
-    )
+    const heard = classify(`touch '${started}'; exec sleep 60`, { signal: control.signal })
     const refused = expect(heard).rejects.toThrow('enough')
     await vi.waitFor(() => expect(existsSync(started)).toBe(true), { timeout: 10_000 })
     control.abort(new Error('enough'))

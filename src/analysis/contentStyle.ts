@@ -1,10 +1,11 @@
 import type { ContentStyle } from '../shared/contentStyles.ts'
 import type { HeardComponent } from '../shared/tags.ts'
 
-/** How sure the classifier is of each label, from 0 to 1, for a few seconds of sound. */
+/** What `soundclassify` hears in a few seconds of sound. */
 export interface SoundFrame {
-  /** Seconds from the start of the recording. */
+  /** Seconds from the start of what it listened to. */
   time: number
+  /** How sure it is of each, from 0 to 1, under the names that macOS's own classifier gives them. */
   labels: Record<string, number>
 }
 
@@ -191,7 +192,7 @@ function decideStyle(fractions: FamilyScores, means: FamilyScores): StyleDecisio
     return { contentStyle: 'Sung', confidence: 0.45 + 0.4 * means.singing + 0.15 * fractions.singing }
   }
   if (speaks && !sings) return asSpoken
-  if (isGuitarForward && !voice) return asGuitar
+  if (isGuitarForward) return asGuitar
   if (instrument) return asInstrumental
   if (sings && speaks)
     return { contentStyle: 'Mixed', confidence: 0.4 + 0.35 * Math.max(means.singing, means.speech) }

@@ -1,11 +1,15 @@
-import { join } from 'node:path'
+import { appendFileSync, writeFileSync } from 'node:fs'
+import { basename, join } from 'node:path'
 import { afterAll, expect, it } from 'vitest'
-import type { SoundKind } from '../../scripts/sample-library/dozen.ts'
-import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
+import { type Random, seededRandom } from '../../scripts/sample-library/random.ts'
+import { SONGS, type Song } from '../../scripts/sample-library/songs.ts'
+import { hum, pluck, SAMPLE_RATE, street } from '../../scripts/sample-library/sounds.ts'
 import { aggregateContentStyle } from '../../src/analysis/contentStyle.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { ffmpegBin } from '../../src/runtime/binaries.ts'
 import { errorTail, runChild } from '../../src/runtime/runChild.ts'
+import type { ContentStyle } from '../../src/shared/contentStyles.ts'
+import { wavHeader } from '../../src/takes/growingWav.ts'
 import { hearFrames } from './frames.ts'
 import { readWav } from './wav.ts'
 
@@ -34,50 +38,58 @@ const VOICES = ['en-us+m4', 'en-gb+f5', 'de+f2', 'it', 'sv+m3', 'fr-fr+f4', 'en-
 const WORDS =
   'Wait, I have the second verse now. It begins on the stairs, before she has even taken off her coat, and ends in June.'
 
-async function speakInAllVoices(): Promise<{ kind: SoundKind; path: string }[]> {
-  return Promise.all(
+interface Sound {
+  style: ContentStyle
+  path: string
+}
+
+const speakInAllVoices = (): Promise<Sound[]> =>
+  Promise.all(
     VOICES.map(async (voice, index) => {
       const path = join(home, `${voice}.wav`)
       const [speed, pitch] = [110 + 12 * index, 80 - 8 * index]
       await run('espeak-ng', ['-v', voice, '-s', `${speed}`, '-p', `${pitch}`, '-w', path, WORDS])
-      return { kind: 'spoken', path }
+      return { style: 'Spoken', path }
     }),
   )
+
+function play(style: ContentStyle, make: (song: Song, random: Random) => Float32Array) {
+  return SONGS.slice(0, 4).map((song, index): Sound => {
+    const sound = new Uint8Array(make(song, seededRandom(40, index)).buffer)
+    const path = join(home, `${style}-${index}.wav`)
+    writeFileSync(path, wavHeader({ sampleRate: SAMPLE_RATE, channels: 1 }, sound.length))
+    appendFileSync(path, sound)
+    return { style, path }
+  })
 }
 
-const STYLES: Record<SoundKind, string> = {
-  spoken: 'Spoken',
-  hummed: 'Sung',
-  plucked: 'Guitar',
-  silent: 'Unknown',
-  noise: 'Unknown',
-}
-
-/** Every sound is heard under two of the conditions, and every condition with a quarter of the sounds. */
-const ONE_IN = 4
+/** Each sound is heard under one of the conditions; with 1 under all of them, which takes half a minute. */
+const ONE_IN = Number(process.env.PELLUCRANE_HEAR_ONE_IN ?? 8)
 
 it('knows voices, hums and guitars under any condition', { timeout: 180_000 }, async () => {
-  const library = await makeSampleLibrary({ folder: join(home, 'library'), seed: 40 })
   const sounds = [
-    ...library.flatMap(({ kind, path }) => (path ? [{ kind, path }] : [])),
     ...(await speakInAllVoices()),
+    ...play('Guitar', (song, random) => pluck(song, 1, random)),
+    ...play('Sung', (song, random) => hum(song, 2, random)),
+    ...play('Unknown', (_, random) => street(10, random)),
   ]
-  const wav = join(home, 'heard.wav')
-  const format = ['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le', '-t', '12', '-y', wav]
+  const format = ['-ac', '1', '-ar', '16000', '-c:a', 'pcm_s16le', '-t', '12', '-y']
   const table: Record<string, Record<string, number>> = {}
   const misheard: string[] = []
   let heard = 0
   for (const [turn, [condition, filter]] of Object.entries(CONDITIONS).entries()) {
-    for (const { kind, path } of sounds.filter((_, index) => (index + turn) % ONE_IN === 0)) {
-      await run(ffmpegBin(), ['-v', 'error', '-i', path, '-af', filter, ...format])
+    const hear = async ({ style, path }: Sound, index: number) => {
+      const wav = join(home, `heard-${index}.wav`)
+      await run(ffmpegBin(), ['-v', 'error', '-i', path, '-af', filter, ...format, wav])
       const { contentStyle } = aggregateContentStyle(hearFrames(readWav(wav)))
-      const row = table[kind] ?? {}
-      table[kind] = { ...row, [contentStyle]: (row[contentStyle] ?? 0) + 1 }
-      if (contentStyle !== STYLES[kind]) misheard.push(`${kind} ${condition}: ${contentStyle} (${path})`)
+      const row = table[style] ?? {}
+      table[style] = { ...row, [`heard as ${contentStyle}`]: (row[`heard as ${contentStyle}`] ?? 0) + 1 }
+      if (contentStyle !== style) misheard.push(`${basename(path)} ${condition}: ${contentStyle}`)
       heard++
     }
+    await Promise.all(sounds.filter((_, index) => (index + turn) % ONE_IN === 0).map(hear))
   }
   // Seen with `npx vitest run tools/soundclassify --silent=false`.
   console.table(table)
-  expect(misheard.length, misheard.join('\n')).toBeLessThanOrEqual(0.05 * heard)
+  expect(misheard.length, misheard.join('\n')).toBeLessThan(0.05 * heard)
 })

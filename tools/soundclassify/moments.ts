@@ -47,8 +47,11 @@ const LOUDNESS_SAMPLES = 2 * MOMENT
 const LASTING_MOMENTS = 35
 /** How far around a moment a tone is looked at: in that time a voice trembles about once. */
 const AROUND = 8
+/** No voice keeps a pitch as still as this. */
 const STEADY_CENTS = 12
+/** A tone that moves further gets louder and softer on the way, so its loudness tells nothing. */
 const NEARLY_STEADY_CENTS = 25
+/** Further than any voice trembles. */
 const SLIDE_CENTS = 130
 /** Less is no change of loudness, and a tone that falls faster was stopped. */
 const FADE_DECIBELS = { least: 0.8, most: 12 }
