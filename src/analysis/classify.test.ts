@@ -6,7 +6,7 @@ import { makeSampleLibrary, type SampleRecording } from '../../scripts/sample-li
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { deriveCategoryTags } from '../shared/tags.ts'
-import { type ClassifyOptions, classifyAudioFile, windowStarts } from './classify.ts'
+import { classifyAudioFile, runSoundClassify, windowStarts } from './classify.ts'
 
 const home = makeTempFolder('classify-')
 afterAll(() => removeFolder(home))
@@ -66,20 +66,20 @@ describe('with a classifier of a few lines', () => {
     expect(readdirSync(temp)).toEqual([])
   })
 
-  const classify = (script: string, { durationSeconds = 10, signal }: Partial<ClassifyOptions> = {}) => {
+  const writeTool = (script: string) => {
     writeFileSync(tool, `#!/bin/sh\n${script}\n`)
     chmodSync(tool, 0o755)
-    return classifyAudioFile({ audioPath, durationSeconds, signal })
   }
 
   it('gathers what it hears in every window', async () => {
-    const { contentStyle, evidence, analyzerVersion } = await classify(
+    writeTool(
       `case "$*" in
         *w1.wav\\ --floor\\ 0.05\\ --top\\ 12) echo '[{"time":0,"labels":{"singing":1}},{"time":1,"labels":{}}]' ;;
         *) echo '[{"time":0,"labels":{"singing":0.5}}]' ;;
       esac`,
-      { durationSeconds: 60 },
     )
+    const heard = await classifyAudioFile({ audioPath, durationSeconds: 60 })
+    const { contentStyle, evidence, analyzerVersion } = heard
     expect([contentStyle, analyzerVersion]).toEqual(['Sung', 'soundanalysis-v5'])
     expect(evidence).toMatchObject({
       windowCount: 4,
@@ -94,18 +94,22 @@ describe('with a classifier of a few lines', () => {
     ['echo "{}"', 'soundclassify returned non-array JSON'],
     ['echo oops', 'is not valid JSON'],
   ])('tells the failure of `%s`', async (script, message) => {
-    await expect(classify(script)).rejects.toThrow(message)
+    writeTool(script)
+    await expect(runSoundClassify(audioPath)).rejects.toThrow(message)
   })
 
   it('says where it looked for a missing tool', async () => {
     vi.stubEnv('SOUNDCLASSIFY_PATH', join(home, 'nowhere'))
-    await expect(classify('')).rejects.toThrow(`soundclassify binary not found at ${join(home, 'nowhere')}.`)
+    await expect(classifyAudioFile({ audioPath, durationSeconds: 10 })).rejects.toThrow(
+      `soundclassify binary not found at ${join(home, 'nowhere')}.`,
+    )
   })
 
   it('stops the tool at once when it is no longer wanted', async () => {
     const control = new AbortController()
     const started = join(home, 'started')
-    const heard = classify(`touch '${started}'; exec sleep 60`, { signal: control.signal })
+    writeTool(`touch '${started}'; exec sleep 60`)
+    const heard = classifyAudioFile({ audioPath, durationSeconds: 10, signal: control.signal })
     const refused = expect(heard).rejects.toThrow('enough')
     await vi.waitFor(() => expect(existsSync(started)).toBe(true), { timeout: 10_000 })
     control.abort(new Error('enough'))
