@@ -11,8 +11,21 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
+          exclude: ['test/app/**'],
           setupFiles: ['test/ownHome.ts'],
           testTimeout: 20_000,
+        },
+      },
+      {
+        test: {
+          name: 'app',
+          include: ['test/app/**/*.test.ts'],
+          setupFiles: ['test/ownHome.ts'],
+          globalSetup: 'test/app/setUp.ts',
+          // For a busy machine: none of them waits for the clock.
+          testTimeout: 120_000,
+          hookTimeout: 60_000,
+          expect: { poll: { timeout: 30_000 } },
         },
       },
       {

@@ -1,0 +1,40 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { join } from 'node:path'
+import { createInterface } from 'node:readline'
+import { repoRoot } from '../src/filesystem/repoRoot.ts'
+
+const CHECKOUT = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
+const MAIN = join(CHECKOUT, 'dist', 'src', 'api', 'main.js')
+
+interface ServerFolders {
+  home: string
+  /** Of Voice Memos. */
+  store: string
+  /** Any free one unless given. */
+  port?: number
+}
+
+/** Runs the built server as a process of its own, which can be killed and shares no time with who asks it. */
+export async function startServerProcess({ home, store, port = 0 }: ServerFolders) {
+  const server = spawn(process.execPath, [MAIN], {
+    env: {
+      ...process.env,
+      PELLUCRANE_HOME: home,
+      PELLUCRANE_SYNCED_STORE_DIR: store,
+      WORKBENCH_API_PORT: String(port),
+    },
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  const ended = once(server, 'exit')
+  for await (const line of createInterface(server.stdout)) {
+    const [origin] = /http:\S+/.exec(line) ?? []
+    if (!origin) continue
+    const kill = async () => {
+      server.kill('SIGKILL')
+      await ended
+    }
+    return { origin, kill }
+  }
+  throw new Error('The server ended before it listened')
+}
