@@ -2,7 +2,7 @@ import { createHash, randomUUID } from 'node:crypto'
 import { mkdir, rename, rm, stat } from 'node:fs/promises'
 import { join, parse, resolve } from 'node:path'
 import { AAC_ENCODE } from '../audio/encodeAac.ts'
-import { isBrowserPlayableMp4 } from '../audio/mp4Codec.ts'
+import { isBrowserPlayableMp4, isWholeMp4 } from '../audio/mp4Codec.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
@@ -69,8 +69,7 @@ async function convert(audioPath: string, copy: string, extension: string) {
       : (['afconvert', 'afconvert', ['-f', 'm4af', '-d', 'aac', audioPath, unfinished]] as const)
   try {
     const { code } = await runChild(command, args)
-    const made = await stat(unfinished).catch(() => null)
-    if (code !== 0 || !made) throw new Error(`${name} failed with code ${code}`)
+    if (code !== 0 || !isWholeMp4(unfinished)) throw new Error(`${name} failed with code ${code}`)
     await rename(unfinished, copy)
   } finally {
     await rm(unfinished, { force: true })

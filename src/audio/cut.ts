@@ -1,9 +1,9 @@
-import { existsSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { parse } from 'node:path'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { AAC_ENCODE } from './encodeAac.ts'
-import { AAC_CODEC, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
+import { AAC_CODEC, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
 
 /** What an .m4a needs: the first sound track, byte for byte. */
 const COPY_AUDIO = ['-map', '0:a:0', '-c', 'copy']
@@ -18,16 +18,14 @@ async function writeAudio(args: readonly string[], outputPath: string, wanted: s
     outputPath,
   ])
   if (code !== 0) throw new Error(`ffmpeg cut failed (${code}): ${stderr.trim()}`)
-  if (!statSync(outputPath, { throwIfNoEntry: false })?.size) {
-    throw new Error(`ffmpeg produced no audio for the ${wanted}`)
-  }
+  if (!isWholeMp4(outputPath)) throw new Error(`ffmpeg produced no audio for the ${wanted}`)
 }
 
 export const canStreamCopy = (path: string) => readMp4AudioCodec(path) === AAC_CODEC
 
 export interface Cut {
   audioPath: string
-  /** Its ending chooses the kind of file. After a failure part of it may be there. */
+  /** An .m4a. After a failure part of it may be there. */
   outputPath: string
   startSeconds: number
   endSeconds: number

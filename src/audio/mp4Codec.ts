@@ -12,6 +12,7 @@ const CONTAINERS = new Set(['moov', 'trak', 'mdia', 'minf', 'stbl'])
 interface Atom {
   type: string
   contentStart: number
+  /** As the atom says; a file that was cut off ends before. */
   end: number
 }
 
@@ -30,11 +31,7 @@ function readAtom(file: number, start: number, parentEnd: number): Atom | null {
   const headerSize = isLong ? 16 : 8
   const size = isLong ? Number(header.readBigUInt64BE(8)) : shortSize || parentEnd - start
   if (size < headerSize) return null
-  return {
-    type: header.toString('latin1', 4, 8),
-    contentStart: start + headerSize,
-    end: Math.min(start + size, parentEnd),
-  }
+  return { type: header.toString('latin1', 4, 8), contentStart: start + headerSize, end: start + size }
 }
 
 /** The first entry's format code stands after version, flags, count and the entry's size. */
@@ -46,28 +43,49 @@ function readSampleFormat(file: number, contentStart: number) {
 function findSampleFormat(file: number, start: number, end: number): string | null {
   for (let atom = readAtom(file, start, end); atom; atom = readAtom(file, atom.end, end)) {
     if (atom.type === 'stsd') return readSampleFormat(file, atom.contentStart)
-    const found = CONTAINERS.has(atom.type) ? findSampleFormat(file, atom.contentStart, atom.end) : null
+    if (!CONTAINERS.has(atom.type)) continue
+    const found = findSampleFormat(file, atom.contentStart, Math.min(atom.end, end))
     if (found !== null) return found
   }
   return null
 }
 
-/**
- * The four letters that name the codec of an MP4, or null when this can't tell, which doesn't mean that nobody can play
- * the file. Only headers are read, so it's quick wherever in the file they lie.
- */
-export function readMp4AudioCodec(path: string) {
+/** What can be read of an MP4; null when the file is none, or can't be read. */
+function readMp4<T>(path: string, read: (file: number, size: number) => T) {
   let file: number | undefined
   try {
     file = openSync(path, 'r')
     const { size } = fstatSync(file)
-    return readAtom(file, 0, size)?.type === 'ftyp' ? findSampleFormat(file, 0, size) : null
+    return readAtom(file, 0, size)?.type === 'ftyp' ? read(file, size) : null
   } catch {
     return null
   } finally {
     if (file !== undefined) closeSync(file)
   }
 }
+
+/**
+ * The four letters that name the codec of an MP4, or null when this can't tell, which doesn't mean that nobody can play
+ * the file. Only headers are read, so it's quick wherever in the file they lie.
+ */
+export const readMp4AudioCodec = (path: string) =>
+  readMp4(path, (file, size) => findSampleFormat(file, 0, size))
+
+function endsWhole(file: number, size: number) {
+  let describesSound = false
+  let end = 0
+  for (let atom = readAtom(file, 0, size); atom; atom = readAtom(file, end, size)) {
+    describesSound ||= atom.type === 'moov'
+    end = atom.end
+  }
+  return describesSound && end === size
+}
+
+/**
+ * Whether an MP4 was written to its end. When a disk fills up, ffmpeg may tell of success without the last part, which
+ * says where the sound lies: nothing plays the rest.
+ */
+export const isWholeMp4 = (path: string) => readMp4(path, endsWhole) === true
 
 export function isBrowserPlayableMp4(path: string) {
   const codec = readMp4AudioCodec(path)
