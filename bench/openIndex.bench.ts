@@ -18,6 +18,7 @@ export default [
           limit: () => {
             const index = new Database(path)
             index.pragma('journal_mode = WAL')
+            index.pragma('synchronous = FULL')
             index.pragma('busy_timeout = 5000')
             index.pragma('foreign_keys = ON')
             index.close()

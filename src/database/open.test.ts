@@ -42,6 +42,8 @@ test('a new index gets its folder, all tables and no copy', () => {
   expect(index.pragma('journal_mode', { simple: true })).toBe('wal')
   expect(index.pragma('busy_timeout', { simple: true })).toBe(5000)
   expect(index.pragma('foreign_keys', { simple: true })).toBe(1)
+  const FULL = 2
+  expect(index.pragma('synchronous', { simple: true })).toBe(FULL)
   index.close()
   openWorkbenchIndex(path).close()
   expect(readdirSync(dirname(path))).toEqual(['index.sqlite'])

@@ -49,6 +49,8 @@ export function openWorkbenchIndex(dbPath: string) {
     const isOld = getUserVersion(index) < CURRENT_SCHEMA_VERSION
     if (isOld && !isNew) keepBackup(dbPath)
     switchToWriteAheadLog(index)
+    // The binding's own choice lets a power cut take changes that were confirmed while another process had the index open.
+    index.pragma('synchronous = FULL')
     index.pragma('foreign_keys = ON')
     index.function('unicode_lower', { deterministic: true }, unicodeLower)
     if (isOld) {

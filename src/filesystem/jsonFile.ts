@@ -3,7 +3,10 @@ import { dirname } from 'node:path'
 
 export const jsonText = (value: unknown) => `${JSON.stringify(value, null, 2)}\n`
 
-/** Puts a whole file in place at once: whoever reads meanwhile sees the old text or the new, never half of one. */
+/**
+ * Puts a whole file in place at once: whoever reads meanwhile, or after a power cut, finds the old text or the new, never
+ * half of one.
+ */
 export function replaceFile(
   path: string,
   text: string | Uint8Array,
@@ -11,7 +14,7 @@ export function replaceFile(
 ) {
   mkdirSync(dirname(path), { recursive: true })
   try {
-    writeFileSync(temporary, text)
+    writeFileSync(temporary, text, { flush: true })
     renameSync(temporary, path)
   } catch (error) {
     rmSync(temporary, { force: true })

@@ -10,6 +10,7 @@ import { upsertTitleSuggestion } from '../database/titles.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { flushFile } from '../filesystem/flushFile.ts'
 import { WORKBENCH_SNIPPETS_DIR } from '../filesystem/paths.ts'
 import { SNIPPET_PREFIX } from '../shared/sourceIds.ts'
 import { isMinedTag, KEEPERS_TAG, MINED_TAG } from '../shared/tags.ts'
@@ -73,6 +74,7 @@ export async function makeSnippet(
   try {
     const cut = { audioPath: parent.audioPath, outputPath: partialPath, startSeconds: start, endSeconds }
     streamCopied = (await cutRange(cut)).streamCopied
+    await flushFile(partialPath)
     writeSnippetSidecar(folder, sourceId, { title, createdAt, durationSeconds: endSeconds - start })
     inheritedSegments = withTransaction(index, () => {
       const inherited = storeSnippet(index, snippet, title)

@@ -2,6 +2,7 @@ import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { flushFile } from '../filesystem/flushFile.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import {
@@ -75,6 +76,7 @@ export class TakeSaver {
       // An encoder that outlived a crash may still write to it; without a name that harms nothing.
       removeTakeFile(this.folder, partialName)
       await this.encode(this.pathOf(wavName), this.pathOf(partialName))
+      await flushFile(this.pathOf(partialName))
       // The user may have put it in the Trash by now; it must not come back.
       if (!existsSync(this.pathOf(wavName))) throw new Error('The recording was removed while it was encoded')
       renameSync(this.pathOf(partialName), this.pathOf(fileName))
