@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { writeJsonFile } from '../filesystem/jsonFile.ts'
 import { incrementTelemetryCounter, readTelemetryState, TELEMETRY_STATE_PATH } from './counters.ts'
@@ -38,4 +38,11 @@ test('a broken file starts anew', () => {
     lastSentDate: null,
     counters: { analyzeRuns: 1, trashActions: 0 },
   })
+})
+
+test('what the user did is no failure when it could not be counted', () => {
+  rmSync(TELEMETRY_STATE_PATH)
+  mkdirSync(TELEMETRY_STATE_PATH)
+  incrementTelemetryCounter('trashActions')
+  expect(readTelemetryState().counters.trashActions).toBe(0)
 })

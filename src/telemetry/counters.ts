@@ -55,7 +55,11 @@ export function readTelemetryState(): TelemetryState {
 export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
   const state = readTelemetryState()
   state.counters[key] += amount
-  replaceJsonFile(TELEMETRY_STATE_PATH, state)
+  try {
+    replaceJsonFile(TELEMETRY_STATE_PATH, state)
+  } catch {
+    // What is counted is done by now, and must not be told as failed.
+  }
 }
 
 /** Drops what was counted for the next report, unsent. */
