@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { build } from 'vite'
@@ -30,6 +30,8 @@ async function bundle(source: URL, outDir: string) {
     logLevel: 'error',
     build: { ssr: fileURLToPath(source), outDir, rolldownOptions: { output } },
   })
+  // The script looks for its packages from where it lies.
+  symlinkSync(fileURLToPath(new URL('../../node_modules', import.meta.url)), join(outDir, 'node_modules'))
   return join(outDir, 'script.mjs')
 }
 

@@ -201,6 +201,24 @@ test('takes go on being recorded and encoded while earlier ones are saved', asyn
   recorder.closeAll()
 })
 
+test('a second server on the same folder leaves alone what the first records and encodes', async () => {
+  let encoded = () => {}
+  const first = start(async (wavPath, outputPath) => {
+    writeFileSync(outputPath, readFileSync(wavPath))
+    await new Promise<void>((resolve) => {
+      encoded = resolve
+    })
+  })
+  const finishing = first.finish(recordSome(first))
+  const open = recordSome(first)
+  expect(await start().recover()).toEqual([])
+  encoded()
+  expect(await finishing).toMatchObject({ encoded: true })
+  expect(first.append(open, 96_000, song(96_000, 192_000))).toEqual({ ok: true, written: 192_000 })
+  first.closeAll()
+  expect(await start().recover()).toMatchObject([{ sourceId: open, durationSeconds: 1, encoded: true }])
+})
+
 test('an encoder that outlived the crash does not write into the new encode', async () => {
   const crashed = start(failing)
   const sourceId = recordSome(crashed)

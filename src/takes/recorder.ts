@@ -4,6 +4,7 @@ import { join } from 'node:path'
 import { logger } from '../diagnostics/logger.ts'
 import { NEW_RECORDING_PREFIX, TAKE_PREFIX } from '../shared/sourceIds.ts'
 import { MAX_TAKE_CHANNELS } from '../shared/takes.ts'
+import { claimTake } from './claimTake.ts'
 import { takePartialWavName } from './files.ts'
 import { GrowingWav, type WavFormat } from './growingWav.ts'
 import { type TakeEncoder, TakeSaver } from './saver.ts'
@@ -39,6 +40,8 @@ interface OpenTake {
   sourceId: string
   wav: GrowingWav
   sidecar: NewTakeSidecar
+  /** Lets other recorders at its files again. */
+  release: () => void
 }
 
 /**
@@ -88,8 +91,15 @@ export class TakeRecorder {
     }
     // Before any sample: audio without it would have lost its track.
     writeTakeSidecar(this.folder, sourceId, sidecar)
-    const wav = new GrowingWav(join(this.folder, takePartialWavName(sourceId)), { sampleRate, channels })
-    this.open = { sourceId, wav, sidecar }
+    const release = claimTake(this.folder, sourceId)
+    if (!release) throw new TakeBusyError()
+    try {
+      const wav = new GrowingWav(join(this.folder, takePartialWavName(sourceId)), { sampleRate, channels })
+      this.open = { sourceId, wav, sidecar, release }
+    } catch (error) {
+      release()
+      throw error
+    }
     logger.info('take.begin', { sourceId, parentSourceId: sidecar.parentSourceId, sampleRate, channels })
     return { sourceId, recordedAt }
   }
@@ -110,13 +120,20 @@ export class TakeRecorder {
   /** Null when that take isn't open, or no sample of it ever arrived. */
   async finish(sourceId: string) {
     const take = this.close(sourceId)
-    return take && this.saver.save(sourceId, takePartialWavName(sourceId), take.sidecar, take.wav)
+    if (!take) return null
+    try {
+      return await this.saver.save(sourceId, takePartialWavName(sourceId), take.sidecar, take.wav)
+    } finally {
+      take.release()
+    }
   }
 
   /** Throws the take away. */
   cancel(sourceId: string) {
-    if (!this.close(sourceId)) return false
+    const take = this.close(sourceId)
+    if (!take) return false
     this.saver.remove(sourceId, takePartialWavName(sourceId))
+    take.release()
     logger.info('take.cancelled', { sourceId })
     return true
   }
@@ -125,12 +142,13 @@ export class TakeRecorder {
   closeAll() {
     const take = this.open && this.close(this.open.sourceId)
     if (!take) return
+    take.release()
     logger.info('take.left_for_recovery', { sourceId: take.sourceId, seconds: Math.round(take.wav.seconds) })
   }
 
   /** Saves what earlier runs left behind, and answers what is saved now. Takes may be recorded meanwhile. */
   recover() {
-    return this.saver.recover((sourceId) => sourceId === this.open?.sourceId)
+    return this.saver.recover()
   }
 
   /** Another take may begin as soon as this one is closed. */

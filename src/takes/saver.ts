@@ -5,8 +5,10 @@ import { logger } from '../diagnostics/logger.ts'
 import { flushFile } from '../filesystem/flushFile.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { claimTake } from './claimTake.ts'
 import {
   removeTakeFile,
+  sourceIdFromLeftover,
   sourceIdFromTakeFile,
   takeAudioFileName,
   takePartialM4aName,
@@ -35,7 +37,6 @@ export class TakeSaver {
   private readonly folder: string
   private readonly encode: TakeEncoder
   private readonly now: () => Date
-  private readonly encoding = new Set<string>()
 
   constructor(folder: string, encode: TakeEncoder, now: () => Date) {
     this.folder = folder
@@ -70,7 +71,6 @@ export class TakeSaver {
     const partialName = takePartialM4aName(sourceId)
     const fileName = takeAudioFileName(sourceId)
     const take = { sourceId, parentSourceId, durationSeconds }
-    this.encoding.add(sourceId)
     try {
       writeTakeSidecar(this.folder, sourceId, { ...sidecar, durationSeconds, title, takeNumber })
       // An encoder that outlived a crash may still write to it; without a name that harms nothing.
@@ -84,8 +84,6 @@ export class TakeSaver {
       removeTakeFile(this.folder, partialName)
       logger.warn('take.encode_failed', { sourceId, message: errorMessage(error) })
       return { ...take, fileName: wavName, encoded: false }
-    } finally {
-      this.encoding.delete(sourceId)
     }
     removeTakeFile(this.folder, wavName)
     logger.info('take.saved', { sourceId, seconds: Math.round(durationSeconds) })
@@ -99,22 +97,25 @@ export class TakeSaver {
   }
 
   /** Saves what earlier runs left behind, and answers what is saved now. Takes may be recorded meanwhile. */
-  async recover(isOpen: (sourceId: string) => boolean) {
+  async recover() {
     const saved: SavedTake[] = []
     for (const name of namesIn(this.folder) ?? []) {
       const cutOff = sourceIdFromTakeFile(name, true)
       const sourceId = cutOff ?? (/\.wav$/i.test(name) ? sourceIdFromTakeFile(name) : null)
-      if (!sourceId || isOpen(sourceId) || this.encoding.has(sourceId)) continue
-      // Encodes take a while: a take that was open when the folder was listed may have been finished since.
-      if (!existsSync(this.pathOf(name))) continue
+      const release = sourceId && claimTake(this.folder, sourceId)
+      if (!release) continue
       try {
+        // Encodes take a while: a take that was open when the folder was listed may have been finished since.
+        if (!existsSync(this.pathOf(name))) continue
         const take = await (cutOff ? this.recoverPartial(sourceId, name) : this.recoverKept(sourceId, name))
         if (take) saved.push(take)
       } catch (error) {
         logger.warn('take.recover_failed', { sourceId, message: errorMessage(error) })
+      } finally {
+        release()
       }
     }
-    this.removeLeftoverEncodes()
+    this.removeLeftovers()
     return saved
   }
 
@@ -164,12 +165,13 @@ export class TakeSaver {
     }
   }
 
-  private removeLeftoverEncodes() {
-    const underWay = Array.from(this.encoding, takePartialM4aName)
+  private removeLeftovers() {
     for (const name of namesIn(this.folder) ?? []) {
-      if (/^\.(take|rec)-.*\.part\.m4a$/i.test(name) && !underWay.includes(name)) {
-        removeTakeFile(this.folder, name)
-      }
+      const sourceId = sourceIdFromLeftover(name)
+      const release = sourceId && claimTake(this.folder, sourceId)
+      if (!release) continue
+      removeTakeFile(this.folder, name)
+      release()
     }
   }
 

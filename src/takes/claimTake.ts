@@ -1,0 +1,26 @@
+import { join } from 'node:path'
+import { holdLock } from '../filesystem/holdLock.ts'
+import { removeTakeFile, takeLockName } from './files.ts'
+
+/**
+ * Keeps every other recorder away from a take's files until the answered function is called: a second server on the same
+ * folder would take one that is being recorded for what a crash left. Null when another has it.
+ */
+export function claimTake(folder: string, sourceId: string) {
+  const name = takeLockName(sourceId)
+  const unlock = lockOrNothing(join(folder, name))
+  if (!unlock) return null
+  return () => {
+    removeTakeFile(folder, name)
+    unlock()
+  }
+}
+
+/** Where no lock can be made, as on a full disk, nobody has one either. */
+function lockOrNothing(path: string) {
+  try {
+    return holdLock(path)
+  } catch {
+    return () => {}
+  }
+}
