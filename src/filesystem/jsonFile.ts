@@ -39,8 +39,11 @@ export function readJsonFile(path: string): unknown {
   }
 }
 
-/** Changes whenever the file does; null while there is none. */
+/**
+ * Changes whenever the file does; null while there is none. Two files of one length may have replaced each other within
+ * one tick of the file system's clock.
+ */
 export function fileStamp(path: string) {
   const facts = statSync(path, { throwIfNoEntry: false })
-  return facts ? `${facts.mtimeMs}:${facts.size}` : null
+  return facts ? `${facts.mtimeMs}:${facts.size}:${facts.ino}` : null
 }

@@ -1,6 +1,8 @@
 import { copyFileSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { logger } from '../diagnostics/logger.ts'
+import { holdLock } from '../filesystem/holdLock.ts'
 import { fileStamp, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_SETTINGS_PATH } from '../filesystem/paths.ts'
 import { recommendedModelIdForMachine } from '../runtime/models.ts'
@@ -136,17 +138,33 @@ export function readSettings(): Readonly<StoredSettings> {
   }
 }
 
+const LOCK_WAIT_MS = 5000
+
 /**
- * Lays a patch over the file as it is now. A file that can't be read makes this throw: written over, it would lose
- * the profile and every choice in it.
+ * Lays a patch over the file as it is now, while no other process does. A file that can't be read makes this throw:
+ * written over, it would lose the profile and every choice in it.
  */
 export function writeSettings(patch: SettingsPatch): Readonly<StoredSettings> {
+  const unlock = holdLock(`${WORKBENCH_SETTINGS_PATH}.lock`, LOCK_WAIT_MS)
+  if (!unlock) throw new Error('The settings are being changed elsewhere. Try again.')
+  try {
+    return replaceSettings(patch)
+  } finally {
+    unlock()
+  }
+}
+
+function replaceSettings(patch: SettingsPatch) {
   const { settings: current, broken } = read()
   const names = isRecord(patch.triageLabels) && {
     triageLabels: { ...current.triageLabels, ...patch.triageLabels },
   }
   const next = frozen(parseSettings({ ...current, ...patch, ...names }))
-  if (broken) copyFileSync(WORKBENCH_SETTINGS_PATH, `${WORKBENCH_SETTINGS_PATH}.unreadable`)
+  if (broken) {
+    const copy = `${WORKBENCH_SETTINGS_PATH}.unreadable`
+    copyFileSync(WORKBENCH_SETTINGS_PATH, copy)
+    logger.warn('settings.unreadable', { copy })
+  }
   replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
   // Without the file's stamp, which may already be that of another process's write: the next read looks again.
   cache = { settings: next, stamp: undefined }

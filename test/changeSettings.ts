@@ -1,0 +1,11 @@
+import { readSettings, writeSettings } from '../src/settings/settings.ts'
+
+/** Changes one level again and again, and answers how often another process took the last change back. */
+export function changeSettings(key: 'speechGateDbfs' | 'trimThresholdDbfs', times: number) {
+  let lost = 0
+  for (let level = -1; level >= -times; level--) {
+    writeSettings({ [key]: level })
+    if (readSettings()[key] !== level) lost++
+  }
+  return lost
+}
