@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
 import type { WritableIndex } from '../database/access.ts'
 import { enqueueOutboxOps } from '../database/outbox.ts'
 import { getRecordingStates, setRecordingStates } from '../database/recordingState.ts'
@@ -6,16 +8,19 @@ import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { stateSetOp } from '../shared/opBuilders.ts'
 import type { LifecycleState } from '../shared/syncOp.ts'
+import { takeSidecarName } from './files.ts'
 import { takeFilesIn } from './folder.ts'
 
 /**
- * A take's audio leaves its folder only by way of the Trash, so a take without it is deleted, here and on the phone. A
- * folder that can't be read says nothing of its takes.
+ * A take's audio leaves its folder only by way of the Trash, so a take without it is deleted, here and on the phone. Its
+ * sidecar stays behind: a folder without that, such as one from an older backup, never held the take and says nothing.
  */
 export function markTrashedTakesDeleted(index: WritableIndex, takesFolder: string) {
   const files = takeFilesIn(takesFolder)
   if (!files) return []
-  const missing = [...listTakes(index).keys()].filter((id) => !files.has(id))
+  const missing = [...listTakes(index).keys()].filter(
+    (id) => !files.has(id) && existsSync(join(takesFolder, takeSidecarName(id))),
+  )
   const states = getRecordingStates(index, missing)
   const gone = missing.filter((id) => states.get(id) !== 'deleted')
   if (!gone.length) return []

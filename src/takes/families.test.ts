@@ -1,4 +1,4 @@
-import { rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -165,6 +165,9 @@ test('a take whose audio went to the Trash is deleted on the phone too', async (
       .map(({ sourceId, payload }) => [sourceId, payload.state])
 
   expect(markTrashedTakesDeleted(index, join(home, 'unmounted'))).toEqual([])
+  const fromOlderBackup = join(home, 'takes')
+  mkdirSync(fromOlderBackup)
+  expect(markTrashedTakesDeleted(index, fromOlderBackup)).toEqual([])
   rmSync(audioOf('a'))
   expect(markTrashedTakesDeleted(index, home)).toEqual(['take:a'])
   expect(markTrashedTakesDeleted(index, home)).toEqual([])
