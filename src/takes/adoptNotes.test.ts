@@ -3,7 +3,10 @@ import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { indexIn, leftByKills } from '../../test/killed.ts'
+import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
+import { listSavedTexts, saveText } from '../database/savedTexts.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titles.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
@@ -71,6 +74,20 @@ test('typed words become those of the recording made on them, with what is heard
   expect(adoptNotes(index, home)).toEqual([])
   upsertTranscript(index, heard('sung'), { force: true })
   expect(textIn(index)).toBe('typed one\ntyped two\n\nsung')
+})
+
+test('the name, labels and saved words of the track come along', () => {
+  updateUserTitle(index, NOTE, 'Harbour Lights')
+  setRecordingLabels(index, [{ sourceId: NOTE, tags: ['Waltz'], note: 'capo 3', rating: 8 }])
+  saveText(index, NOTE, 'first draft', [{ t: 0, text: 'first draft' }])
+  adoptNotes(index, home)
+  expect(getTitleSuggestion(index, RECORDING)?.suggestedTitle).toBe('Harbour Lights')
+  expect(getRecordingLabelsByIds(index, [RECORDING]).get(RECORDING)).toMatchObject({
+    tags: ['Waltz'],
+    note: 'capo 3',
+    rating: 8,
+  })
+  expect(listSavedTexts(index, RECORDING)).toMatchObject([{ n: 1, text: 'first draft' }])
 })
 
 test('a takeover that was cut off at its end does not undo what the user changed since', () => {
