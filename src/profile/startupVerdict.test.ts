@@ -1,10 +1,12 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOldIndex } from '../../test/oldIndex.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION, MIGRATIONS } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titles.ts'
+import { withTransaction } from '../database/transaction.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { readProfileStamp, writeProfileStamp } from './stamp.ts'
@@ -68,4 +70,42 @@ test('a file that is no index stays as it is', () => {
   writeFileSync(WORKBENCH_INDEX_DB_PATH, 'a letter to my brother')
   expect(checkStartup()).toEqual({ kind: 'migration-failed', backupPath: null })
   expect(readFileSync(WORKBENCH_INDEX_DB_PATH, 'utf8')).toBe('a letter to my brother')
+})
+
+test('an index put back from a backup is not ruined by the log that a crash of the later one left', () => {
+  const path = WORKBENCH_INDEX_DB_PATH
+  const retitle = (title: string, from: number, to: number) => {
+    const index = openWorkbenchIndex(path)
+    withTransaction(index, () => {
+      for (let at = from; at < to; at++)
+        updateUserTitle(index, `memo-${at}`, `${title} ${'la '.repeat(at % 99)}`)
+    })
+    return index
+  }
+  const log = `${path}-wal`
+  retitle('Old', 0, 300).close()
+  const backup = readFileSync(path)
+  retitle('Later', 0, 2000).close()
+  const crashed = retitle('Last', 900, 1000)
+  const later = readFileSync(path)
+  const changes = readFileSync(log)
+  crashed.close()
+
+  const startWith = (main: Buffer) => {
+    writeFileSync(log, changes)
+    writeFileSync(path, main)
+    // Its time must be past that of the log.
+    utimesSync(log, 1, 1)
+    expect(checkStartup()).toEqual({ kind: 'ok' })
+    const opened = openWorkbenchIndex(path)
+    expect(opened.pragma('integrity_check', { simple: true })).toBe('ok')
+    const titles = ['memo-0', 'memo-950'].map(
+      (id) => getTitleSuggestion(opened, id)?.suggestedTitle?.split(' ')[0],
+    )
+    opened.close()
+    return titles
+  }
+  expect(startWith(later)).toEqual(['Later', 'Last'])
+  expect(startWith(backup)).toEqual(['Old', undefined])
+  expect(readFileSync(`${log}.unused`)).toEqual(changes)
 })

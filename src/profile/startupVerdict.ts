@@ -4,6 +4,7 @@ import { readPackageVersion } from '../app/buildInfo.ts'
 import { getUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { setStrayLogAside } from '../database/strayLog.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -67,6 +68,7 @@ export function checkStartup(indexPath = WORKBENCH_INDEX_DB_PATH): StartupVerdic
     return verdict
   }
   try {
+    setStrayLogAside(indexPath)
     openWorkbenchIndex(indexPath).close()
   } catch (error) {
     logger.error('startup.migration_failed', {
