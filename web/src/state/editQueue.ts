@@ -19,6 +19,7 @@ async function sendUntilHeard<Answer>(request: () => Promise<Answer>) {
 export class EditQueue {
   #sent = 0
   #last: Promise<unknown> = Promise.resolve()
+  readonly #waiting = new Set<() => void>()
 
   get sent() {
     return this.#sent
@@ -26,9 +27,25 @@ export class EditQueue {
 
   send<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     this.#sent += 1
-    const answer = this.#last.then(() => sendUntilHeard(request))
+    const answer = this.#turn().then(() => sendUntilHeard(request))
     this.#last = answer.catch(() => {})
     return answer
+  }
+
+  #turn() {
+    return new Promise<void>((resolve) => {
+      const begin = () => {
+        this.#waiting.delete(begin)
+        resolve()
+      }
+      this.#waiting.add(begin)
+      void this.#last.then(begin)
+    })
+  }
+
+  /** For a page that goes away: an edit that waits for the one before it would never be sent. */
+  sendWaiting() {
+    for (const begin of this.#waiting) begin()
   }
 
   /** Waits until none is under way, and answers how many were sent by then. */

@@ -74,3 +74,30 @@ test('Delete asks or archives as the settings say by then, and does nothing with
   await shows('ready 0 false ')
   expect(server.edits).toEqual([['recordings/state', { ids: ['A'], state: 'trashed' }]])
 })
+
+function Title() {
+  const { state, dispatch } = useLibrary()
+  const rename = (title: string) => dispatch({ type: 'RENAME', id: 'A', title })
+  return state.loadStatus === 'ready' && <input onBlur={(event) => rename(event.target.value)} />
+}
+
+test('a window that closes saves what stands in a field, whatever is still on its way', async () => {
+  const server = madeUpServer([wireRecording({ id: 'A' })])
+  const place = show(<Title />)
+  const field = await vi.waitUntil(() => place.querySelector('input'))
+  const type = (typed: string) => {
+    field.focus()
+    field.value = typed
+  }
+  server.holdNext('recordings/A/title')
+  type('Harbour')
+  field.blur()
+  type('Harbour Lights')
+  window.dispatchEvent(new Event('pagehide'))
+  await vi.waitFor(() =>
+    expect(server.edits).toEqual([
+      ['recordings/A/title', { title: 'Harbour' }],
+      ['recordings/A/title', { title: 'Harbour Lights' }],
+    ]),
+  )
+})

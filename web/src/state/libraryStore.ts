@@ -82,14 +82,22 @@ export class LibraryStore {
     const timer = setInterval(refresh, LIBRARY_REFRESH_MS)
     document.addEventListener('visibilitychange', refresh)
     window.addEventListener('focus', refresh)
+    window.addEventListener('pagehide', this.#leavePage)
     this.reload()
     return () => {
       clearInterval(timer)
       clearTimeout(this.#retry)
       document.removeEventListener('visibilitychange', refresh)
       window.removeEventListener('focus', refresh)
+      window.removeEventListener('pagehide', this.#leavePage)
       this.#loads += 1
     }
+  }
+
+  /** A field saves what was typed when it's left, which closing the window alone doesn't do. */
+  #leavePage = () => {
+    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    this.#edits.sendWaiting()
   }
 
   subscribe = (listener: () => void) => {

@@ -47,6 +47,7 @@ test('an id travels as one part of the path, and no labels make no request', asy
     method: 'PUT',
     headers: { 'Content-Type': 'application/json' },
     body: '{"segments":[]}',
+    keepalive: true,
   })
   expect(recordingAudioUrl('take:1')).toBe('/api/recordings/take%3A1/audio')
   await saveRecordingLabels([])

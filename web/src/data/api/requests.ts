@@ -8,13 +8,22 @@ interface Sending {
   body?: object
 }
 
+/** What the browser still sends for a page that was closed holds 64 KB; no letter takes more than three bytes. */
+const LONGEST_LAST_WORD = 20_000
+
+function jsonBody(value: object) {
+  const body = JSON.stringify(value)
+  return {
+    headers: { 'Content-Type': 'application/json' },
+    body,
+    keepalive: body.length < LONGEST_LAST_WORD,
+  }
+}
+
 /** Asks the server that this page came from. */
 export async function request(path: string, { method = 'GET', body }: Sending = {}) {
   try {
-    const reply = await fetch(`/api/${path}`, {
-      method,
-      ...(body && { headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) }),
-    })
+    const reply = await fetch(`/api/${path}`, { method, ...(body && jsonBody(body)) })
     serverAnswered()
     return reply
   } catch {
