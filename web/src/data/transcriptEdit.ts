@@ -27,9 +27,14 @@ function chordLine(chords: string | undefined, marks: Marks) {
   return { chords, ...(chordMarks && { chordMarks }) }
 }
 
+/** Most lines are. In a large library there are so many that a copy of each would hold the window back. */
+const isShownAsStored = ({ text, marks, chords, chordMarks }: TranscriptSegment) =>
+  !marks && !chords && !chordMarks && !/[[(]/.test(text)
+
 /** A line with styles isn't rewritten: they would slip off their words. */
 export const apiSegmentsToUi = (segments: readonly TranscriptSegment[]): TranscriptSegment[] =>
   segments.map((segment) => {
+    if (isShownAsStored(segment)) return segment
     const { t, text } = segment
     const marks = normalizeMarks(segment.marks, text.length)
     return {
