@@ -1,0 +1,54 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Database } from 'better-sqlite3'
+import { writeStore } from '../scripts/sample-library/store.ts'
+import { openWorkbenchIndex } from '../src/database/open.ts'
+import { withTempFolder } from '../src/filesystem/tempFolder.ts'
+import { startServerProcess } from '../test/serverProcess.ts'
+import { fillIndex } from './filledIndex.ts'
+
+export const RECORDINGS = 5000
+
+/** A Voice Memos store with these recordings; their files are empty. */
+function makeStore(folder: string, ids: readonly string[]) {
+  const store = join(folder, 'store')
+  const work = join(folder, 'work')
+  for (const path of [store, work]) mkdirSync(path)
+  const rows = ids.map((uniqueId, at) => ({
+    uniqueId,
+    recordedAt: new Date(Date.UTC(2026, 0, 1, at)),
+    trashedAt: null,
+    durationSeconds: 96,
+    fileName: `${uniqueId}.m4a`,
+    encryptedTitle: `New Recording ${at}`,
+    customLabel: null,
+    labelForSorting: `New Recording ${at}`,
+  }))
+  for (const { fileName } of rows) writeFileSync(join(store, fileName), '')
+  writeStore(store, work, rows, [])
+  return store
+}
+
+interface LargeLibrary {
+  ids: readonly string[]
+  index: Database
+  store: string
+  /** Of the server, which is as far from whoever asks as it is from the window. */
+  origin: string
+}
+
+/** Lends a library in which everything is known of each recording, with its server. */
+export const withLargeLibrary = <T>(work: (library: LargeLibrary) => Promise<T>) =>
+  withTempFolder('bench-library-', async (home) => {
+    mkdirSync(join(home, 'index'))
+    const index = openWorkbenchIndex(join(home, 'index', 'index.sqlite'))
+    const ids = fillIndex(index, RECORDINGS)
+    const store = makeStore(home, ids)
+    const { origin, kill } = await startServerProcess({ home, store })
+    try {
+      return await work({ ids, index, store, origin })
+    } finally {
+      await kill()
+      index.close()
+    }
+  })
