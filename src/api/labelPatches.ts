@@ -1,12 +1,14 @@
 import type { RecordingLabels, RecordingLabelsPatch } from '../database/labels.ts'
 import { isRecord } from '../shared/isRecord.ts'
+import { isTextList } from '../shared/isTextList.ts'
+import { tagsAfterEdit } from '../shared/tags.ts'
 import { normalizeTrimMarkers } from '../shared/trimWindow.ts'
 
 /** What a page sends to change the labels of one recording; nothing but the id is checked yet. */
 export type LabelItem = Record<string, unknown> & { id: string }
 
-/** What a trim is judged by. */
-interface TrimFacts {
+/** What an edit is laid over. */
+interface StoredFacts {
   durationSeconds: number | null
   labels: Readonly<RecordingLabels>
 }
@@ -18,10 +20,7 @@ const SECONDS: Rule = [(value) => value === null || Number.isFinite(value), 'a n
 /** In the order in which faults are told. */
 const RULES: Record<keyof RecordingLabels, Rule> = {
   category: [(value) => typeof value === 'string' && value.trim() !== '', 'a non-empty string'],
-  tags: [
-    (value) => Array.isArray(value) && value.every((tag) => typeof tag === 'string'),
-    'an array of strings',
-  ],
+  tags: [isTextList, 'an array of strings'],
   reviewed: [(value) => typeof value === 'boolean', 'a boolean'],
   rating: [
     (value) => value === null || (Number.isInteger(value) && Number(value) >= 0 && Number(value) <= 10),
@@ -39,14 +38,20 @@ export const labelItemsIn = (items: unknown): LabelItem[] =>
 
 export const hasTrim = (item: LabelItem) => 'trimStartSeconds' in item || 'trimEndSeconds' in item
 
-/** The changes to store, or the first fault in what was sent. `factsOf` is asked only for recordings to trim. */
-export function labelPatches(items: readonly LabelItem[], factsOf: (id: string) => TrimFacts) {
+/**
+ * The changes to store, or the first fault in what was sent. Tags replace the stored ones, except what changed there since
+ * the page saw them as its `knownTags` say.
+ */
+export function labelPatches(items: readonly LabelItem[], factsOf: (id: string) => StoredFacts) {
   const patches: RecordingLabelsPatch[] = []
   for (const item of items) {
     const given = Object.entries(RULES).filter(([field]) => field in item)
     const fault = given.find(([field, [accepts]]) => !accepts(item[field]))
     if (fault) return { ok: false, error: `${fault[0]} must be ${fault[1][1]}` } as const
     const labels: Partial<RecordingLabels> = Object.fromEntries(given.map(([field]) => [field, item[field]]))
+    if (labels.tags && isTextList(item.knownTags)) {
+      labels.tags = tagsAfterEdit(factsOf(item.id).labels.tags, item.knownTags, labels.tags)
+    }
     if (hasTrim(item)) {
       const { durationSeconds, labels: stored } = factsOf(item.id)
       const { trimStartSeconds, trimEndSeconds } = { ...stored, ...labels }

@@ -1,4 +1,5 @@
 import { isRecord } from './isRecord.ts'
+import { isTextList } from './isTextList.ts'
 
 /** Who the user is, as far as they care to say. It stays on their Mac. */
 export interface UserProfile {
@@ -50,7 +51,7 @@ export function validateProfile(value: unknown): ProfileCheck {
   }
 
   const entries: unknown = value.links ?? []
-  if (!Array.isArray(entries) || !entries.every((link) => typeof link === 'string')) {
+  if (!isTextList(entries)) {
     return refuse('profile.links must be a list of strings')
   }
   const links = entries.map((link) => link.trim()).filter(Boolean)

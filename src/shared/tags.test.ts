@@ -5,6 +5,7 @@ import {
   isReservedTagName,
   isTriageTag,
   mergeCategoryTags,
+  tagsAfterEdit,
   tagsToTriageState,
   userTagsOf,
 } from './tags.ts'
@@ -47,6 +48,23 @@ test('new category tags replace the old in any case and touch nothing else', () 
     'chorus',
     'guitar',
   ])
+})
+
+test.each([
+  ['an edit of what is stored', ['demo'], ['demo'], ['demo', 'live'], ['demo', 'live']],
+  [
+    'added elsewhere',
+    ['demo', 'Mined', 'waltz'],
+    ['demo'],
+    ['demo', 'live'],
+    ['demo', 'live', 'Mined', 'waltz'],
+  ],
+  ['taken off elsewhere', [], ['demo'], ['demo', 'live'], ['live']],
+  ['renamed here', ['demo', 'waltz'], ['demo'], ['Demo'], ['Demo', 'waltz']],
+  ['a keeper elsewhere, held here', ['Keepers'], [], ['Hold'], ['Hold']],
+  ['held elsewhere, only tagged here', ['Hold'], ['Keepers'], ['Keepers', 'live'], ['live', 'Hold']],
+])('tags %s', (_, stored, known, edited, after) => {
+  expect(tagsAfterEdit(stored, known, edited)).toEqual(after)
 })
 
 test('the names the app keeps for itself', () => {

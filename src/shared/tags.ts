@@ -46,6 +46,25 @@ export function tagsToTriageState(tags: readonly string[]): SyncedTriage {
 export const userTagsOf = (tags: readonly string[]) => tags.filter((tag) => !isReservedTag(tag))
 export const categoryTagsOf = (tags: readonly string[]) => tags.filter(isCategoryTag)
 
+/**
+ * The stored tags after an edit that was made to a list of them as it was known: what was added or taken off elsewhere
+ * since stays so. Of two triage states the edit's own counts.
+ */
+export function tagsAfterEdit(
+  stored: readonly string[],
+  known: readonly string[],
+  edited: readonly string[],
+) {
+  const isIn = (tags: readonly string[], tag: string) => tags.some(isTag(tag))
+  const isNew = (tag: string) => !isIn(known, tag)
+  const tags = [
+    ...edited.filter((tag) => isNew(tag) || isIn(stored, tag)),
+    ...stored.filter((tag) => isNew(tag) && !isIn(edited, tag)),
+  ]
+  const givesTriage = edited.some((tag) => isTriageTag(tag) && isNew(tag))
+  return givesTriage ? tags.filter((tag) => !isTriageTag(tag) || isIn(edited, tag)) : tags
+}
+
 /** One thing heard in a recording, as far as its tags care. */
 export interface HeardComponent {
   label: string

@@ -206,6 +206,14 @@ test('tags of a page that knows nothing yet of what was heard leave that alone',
   expect(getRecordingLabelsByIds(index, ['memo']).get('memo')?.tags).toEqual(['sung'])
 })
 
+test('tags that another device gave since the page last looked stay', async () => {
+  const { index, put } = await startLibrary([recordingOf('memo')])
+  setRecordingLabels(index, [{ sourceId: 'memo', tags: ['demo', 'from the phone'] }])
+  expect(
+    await put('labels', { items: [{ id: 'memo', tags: ['demo', 'live'], knownTags: ['demo'] }] }),
+  ).toMatchObject({ body: { items: [{ tags: ['demo', 'live', 'from the phone'] }] } })
+})
+
 const item = (fields: object) => ({
   items: [
     { id: 'memo', reviewed: true },

@@ -99,13 +99,13 @@ const NO_ITEMS =
 const saveLabels = answerFailures(500, async ({ server, request, response }) => {
   const items = labelItemsIn((await readJsonFields(request)).items)
   if (!items.length) return sendError(response, 400, NO_ITEMS)
-  const trimmed = items.filter(hasTrim).map(({ id }) => id)
-  const library = trimmed.length ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
+  const ids = items.map(({ id }) => id)
+  const library = items.some(hasTrim) ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
   const find = recordingFinder(library)
 
   const saved = server.withIndex((index) =>
     withTransaction(index, () => {
-      const before = getRecordingLabelsByIds(index, trimmed)
+      const before = getRecordingLabelsByIds(index, ids)
       const checked = labelPatches(items, (id) => ({
         durationSeconds: find(id)?.durationSeconds ?? null,
         labels: before.get(id) ?? DEFAULT_RECORDING_LABELS,
@@ -118,7 +118,6 @@ const saveLabels = answerFailures(500, async ({ server, request, response }) => 
       for (const { sourceId, status } of getAnalysesByIds(index, retagged).values()) {
         if (status === 'ready') syncCategoryTags(index, sourceId)
       }
-      const ids = items.map(({ id }) => id)
       const after = getRecordingLabelsByIds(index, ids)
       return { ok: true, items: ids.map((id) => ({ id, ...after.get(id) })) } as const
     }),

@@ -7,6 +7,7 @@ import {
   updateSongGroupStatus,
 } from '../../database/songGroups.ts'
 import { withTransaction } from '../../database/transaction.ts'
+import { isTextList } from '../../shared/isTextList.ts'
 import type { SongGroup, SongGroupStatus } from '../../shared/songGroup.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
@@ -36,9 +37,6 @@ const rename = answerFailures(400, async ({ server, request, response, params: {
     server.withIndex((index) => updateSongGroupName(index, id, name)),
   )
 })
-
-const isTextList = (value: unknown): value is string[] =>
-  Array.isArray(value) && value.every((entry) => typeof entry === 'string')
 
 /** Whoever is in a group that the user put together is there by the user's word. */
 const replaceMembers = answerFailures(400, async ({ server, request, response, params: { id = '' } }) => {

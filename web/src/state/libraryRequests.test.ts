@@ -80,8 +80,8 @@ test.each<[string, Partial<LibraryState>, LibraryAction, unknown[]]>([
       'recordings/labels',
       {
         items: [
-          { id: 'A', tags: ['Mined'] },
-          { id: 'B', tags: ['live'] },
+          { id: 'A', tags: ['Mined'], knownTags: ['Demo', 'Mined'] },
+          { id: 'B', tags: ['live'], knownTags: ['demo', 'live'] },
         ],
       },
     ],

@@ -16,7 +16,7 @@ import {
 type TagChange = (tags: readonly string[]) => readonly string[]
 
 /**
- * A patch replaces the stored tags as a whole. What is no longer listed gets none: its tags aren't known here, and
+ * A patch names all tags that a recording is to have. What is no longer listed gets none: its tags aren't known here, and
  * would be lost.
  */
 function retagged({ recordings }: LibraryState, ids: readonly string[], change: TagChange): LabelPatch[] {
@@ -79,6 +79,15 @@ export function labelPatchesFor<T extends ActionType>(state: LibraryState, actio
   return patches?.(state, action) ?? null
 }
 
+function labelsRequest({ recordings }: LibraryState, patches: readonly LabelPatch[]): EditRequest {
+  const tagsOf = new Map(recordings.map(({ id, tags }) => [id, tags]))
+  const items = patches.map((patch) => {
+    const knownTags = patch.tags && tagsOf.get(patch.id)
+    return knownTags ? { ...patch, knownTags } : patch
+  })
+  return { send: () => saveRecordingLabels(items) }
+}
+
 /** What the server must hear of an action. What it answers is shown by `apply`, where that says anything new. */
 export type EditRequest = Readonly<{
   send: (apply: (action: LibraryAction) => void) => Promise<unknown>
@@ -97,7 +106,7 @@ function confirmationRequest(state: LibraryState): EditRequest | null {
       return { send: () => saveRecordingStates(question.ids, 'deleted') }
     case 'delete_tag': {
       const patches = retaggedAll(state, question.tag, (tags) => withoutTag(tags, question.tag))
-      return { send: () => saveRecordingLabels(patches) }
+      return labelsRequest(state, patches)
     }
     case 'trash_file':
       // The Mac may first ask the user whether it may.
@@ -128,7 +137,7 @@ export function requestFor(state: LibraryState, action: LibraryAction): EditRequ
       return { send: () => dismissSongGroup(action.id) }
     default: {
       const patches = labelPatchesFor(state, action)
-      return patches?.length ? { send: () => saveRecordingLabels(patches) } : null
+      return patches?.length ? labelsRequest(state, patches) : null
     }
   }
 }

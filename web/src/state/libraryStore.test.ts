@@ -60,9 +60,9 @@ test('edits arrive in the order in which they were made', async () => {
   answerFirst()
   await settle()
   expect(server.edits).toEqual([
-    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'] }] }],
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'], knownTags: [] }] }],
     ['recordings/A/title', { title: 'Harbour' }],
-    ['recordings/labels', { items: [{ id: 'A', tags: ['Hold'] }] }],
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Hold'], knownTags: ['Keepers'] }] }],
   ])
 })
 
@@ -178,7 +178,7 @@ test('what is changed while the server is away is saved once it is back, in orde
   await vi.advanceTimersByTimeAsync(1000)
   expect(server.edits).toEqual([
     ['recordings/A/title', { title: 'Harbour' }],
-    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'] }] }],
+    ['recordings/labels', { items: [{ id: 'A', tags: ['Keepers'], knownTags: [] }] }],
   ])
   expect(store.value().state).toMatchObject(changed)
 })

@@ -3,9 +3,12 @@ import type { TranscriptSegment } from '#shared/transcript.ts'
 import type { UiRecording } from '../types.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
-/** The new labels of one recording; what is absent stays as it is. */
+/**
+ * The new labels of one recording; what is absent stays as it is. `knownTags` are those that the new tags were made from,
+ * so that what other devices changed since can stay.
+ */
 export type LabelPatch = Readonly<
-  { id: string } & Partial<
+  { id: string; knownTags?: readonly string[] } & Partial<
     Pick<
       UiRecording,
       'category' | 'tags' | 'reviewed' | 'rating' | 'note' | 'trimStartSeconds' | 'trimEndSeconds'
