@@ -1,12 +1,15 @@
 import { serverContact, serverThere } from '../data/serverContact.ts'
 
+/** An edit that takes the server down each time must not hold up all others for good. */
+const MOST_TRIES = 3
+
 /** What reached nobody is sent again once the server is there: each edit says how things are to be, not what to add. */
 async function sendUntilHeard<Answer>(request: () => Promise<Answer>) {
-  for (;;) {
+  for (let tries = 1; ; tries++) {
     try {
       return await request()
     } catch (error) {
-      if (serverContact() !== 'lost') throw error
+      if (serverContact() !== 'lost' || tries === MOST_TRIES) throw error
       await serverThere()
     }
   }
