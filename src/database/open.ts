@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import { isBusy } from '../filesystem/holdLock.ts'
 import { backupIndexBeforeMigration } from './backup.ts'
 import { getUserVersion, runPendingMigrations } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
@@ -8,9 +9,6 @@ import { SCHEMA_SQL } from './schema.ts'
 import { withTransaction } from './transaction.ts'
 
 const BUSY_TIMEOUT_MS = 5000
-
-const isBusy = (error: unknown) =>
-  error instanceof Database.SqliteError && error.code.startsWith('SQLITE_BUSY')
 
 /** The file's first switch to write-ahead logging fails at once, whatever the timeout, when another process uses it. */
 function switchToWriteAheadLog(index: Database.Database) {

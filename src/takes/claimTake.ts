@@ -8,19 +8,10 @@ import { removeTakeFile, takeLockName } from './files.ts'
  */
 export function claimTake(folder: string, sourceId: string) {
   const name = takeLockName(sourceId)
-  const unlock = lockOrNothing(join(folder, name))
+  const unlock = holdLock(join(folder, name))
   if (!unlock) return null
   return () => {
     removeTakeFile(folder, name)
     unlock()
-  }
-}
-
-/** Where no lock can be made, as on a full disk, nobody has one either. */
-function lockOrNothing(path: string) {
-  try {
-    return holdLock(path)
-  } catch {
-    return () => {}
   }
 }
