@@ -66,7 +66,7 @@ test('edits arrive in the order in which they were made', async () => {
   ])
 })
 
-test('where an edit is refused, the window shows what the server holds, later edits included', async () => {
+test('where an edit is refused, the window says so and shows what the server holds, later edits included', async () => {
   const { server, store, record } = await openLibrary()
   server.refuseNext('recordings/A/title')
   store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
@@ -75,6 +75,9 @@ test('where an edit is refused, the window shows what the server holds, later ed
   await settle()
   expect([record('A')?.title, record('B')?.trashed]).toEqual(['Night drive', true])
   expect(store.value().state.loadStatus).toBe('ready')
+  expect(store.value().unsaved).toMatch(/^The title “Harbour” wasn’t saved: ./)
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  expect(store.value().unsaved).toBeNull()
 })
 
 test('a full load leaves open what is being typed, as long as it is listed', async () => {

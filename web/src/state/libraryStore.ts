@@ -1,3 +1,4 @@
+import { errorMessage } from '#shared/errorMessage.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import { fetchSongGroups } from '../data/api/groups.ts'
 import { fetchRecordings } from '../data/api/library.ts'
@@ -25,6 +26,8 @@ export type LibraryContextValue = Readonly<{
   canUndo: boolean
   /** A new object with every undo. */
   lastUndone: Readonly<{ label: string; seq: number }> | null
+  /** What the server refused to keep, in plain words, until the next change. */
+  unsaved: string | null
 }> &
   Pick<
     LibraryStore,
@@ -64,6 +67,7 @@ export class LibraryStore {
   #state = createInitialState()
   #undoStack: readonly UndoEntry[] = []
   #lastUndone: LibraryContextValue['lastUndone'] = null
+  #unsaved: string | null = null
   #value: LibraryContextValue | null = null
   readonly #listeners = new Set<() => void>()
 
@@ -124,6 +128,7 @@ export class LibraryStore {
       undoLabel: undoMenuLabel(this.#undoStack),
       canUndo: this.#undoStack.length > 0,
       lastUndone: this.#lastUndone,
+      unsaved: this.#unsaved,
       dispatch: this.dispatch,
       reload: this.reload,
       refresh: this.refresh,
@@ -139,6 +144,16 @@ export class LibraryStore {
     this.#state = state
     this.#undoStack = undoStack
     this.#lastUndone = lastUndone
+    this.#tell()
+  }
+
+  #showUnsaved(unsaved: string | null) {
+    if (unsaved === this.#unsaved) return
+    this.#unsaved = unsaved
+    this.#tell()
+  }
+
+  #tell() {
     this.#value = null
     for (const listener of this.#listeners) listener()
   }
@@ -154,14 +169,19 @@ export class LibraryStore {
     const undo = recordUndo ? undoEntryFor(before, action) : null
     const request = requestFor(before, action)
     this.#show(libraryReducer(before, action), undo ? pushUndo(this.#undoStack, undo) : this.#undoStack)
-    if (request) void this.#send(request)
+    if (!request) return
+    this.#showUnsaved(null)
+    void this.#send(request, action)
   }
 
-  async #send({ send, aside }: EditRequest) {
+  async #send({ send, aside }: EditRequest, action: LibraryAction) {
     const request = () => send((action) => this.#apply(action))
     try {
       await (aside ? request() : this.#edits.send(request))
-    } catch {
+    } catch (error) {
+      // A typed title is in the words themselves, since the list is about to show the old one again.
+      const what = action.type === 'RENAME' ? `The title “${action.title}”` : 'Your last change'
+      this.#showUnsaved(`${what} wasn’t saved: ${errorMessage(error)}`)
       this.reload()
     }
   }
