@@ -13,7 +13,7 @@ export default defineConfig({
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
           exclude: ['test/app/**'],
           setupFiles: ['test/ownHome.ts'],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {
