@@ -73,6 +73,12 @@ test('files of one name in two folders keep their own sounds', async () => {
   expect([one, other].map((audio) => readMp4AudioCodec(audio?.path ?? ''))).toEqual(['mp4a', 'mp4a'])
 })
 
+test('a recording with as long a name as a file can have gets its copy too', async () => {
+  const { record } = useMac()
+  const copy = await ensureBrowserAudio(record(`${'€'.repeat(83)}.flac`))
+  expect(readMp4AudioCodec(copy.path)).toBe('mp4a')
+})
+
 test('a converter that fails says so, leaves nothing behind, and is tried again', async () => {
   const { record, refuse } = useMac()
   const path = record('a.aiff')

@@ -32,11 +32,15 @@ export async function ensureBrowserAudio(audioPath: string) {
   return { path: copy, contentType: MP4_TYPE }
 }
 
+/** File systems take names of 255 bytes, and the copy's is longer than the recording's. */
+const COPY_STEM_BYTES = 200
+
 /** Files of one name in different folders are different sounds. */
 function copyPathFor(audioPath: string) {
   const source = resolve(audioPath)
   const key = createHash('sha256').update(source).digest('hex').slice(0, 16)
-  return join(WORKBENCH_CACHE_DIR, `${parse(source).name}.${key}.browser.m4a`)
+  const stem = Buffer.from(parse(source).name).subarray(0, COPY_STEM_BYTES).toString()
+  return join(WORKBENCH_CACHE_DIR, `${stem}.${key}.browser.m4a`)
 }
 
 async function isFresh(copy: string, audioPath: string) {
