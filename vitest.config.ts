@@ -3,6 +3,9 @@ import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './test/chromium.ts'
 
+/** For a busy machine. These end only what hangs: a test that passes waits for none of them. */
+const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } }
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -13,7 +16,11 @@ export default defineConfig({
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
           exclude: ['test/app/**'],
           setupFiles: ['test/ownHome.ts'],
+<<<<<<< HEAD
           testTimeout: 60_000,
+=======
+          ...PATIENCE,
+>>>>>>> 7cfce14 (wip)
         },
       },
       {
@@ -22,16 +29,14 @@ export default defineConfig({
           include: ['test/app/**/*.test.ts'],
           setupFiles: ['test/ownHome.ts'],
           globalSetup: 'test/app/setUp.ts',
-          // For a busy machine: none of them waits for the clock.
-          testTimeout: 120_000,
-          hookTimeout: 60_000,
-          expect: { poll: { timeout: 30_000 } },
+          ...PATIENCE,
         },
       },
       {
         test: {
           name: 'window',
           include: ['web/src/**/*.test.ts'],
+          ...PATIENCE,
         },
       },
       {
@@ -51,6 +56,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['web/src/**/*.page.test.tsx'],
+          ...PATIENCE,
           browser: {
             enabled: true,
             headless: true,

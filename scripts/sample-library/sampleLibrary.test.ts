@@ -24,29 +24,25 @@ const secondsOf = (path: string) => {
 }
 
 describe('makeSampleLibrary', () => {
-  it.each([12, 5000])(
-    'makes a store of %i whose newest rows are in the log alone',
-    async (count) => {
-      const folder = join(home, `${count}`)
-      const recordings = await makeSampleLibrary({ folder, count })
-      const database = join(folder, 'CloudRecordings.db')
-      const withoutLog = join(home, `${count}-without-log.db`)
-      copyFileSync(database, withoutLog)
+  it.each([12, 5000])('makes a store of %i whose newest rows are in the log alone', async (count) => {
+    const folder = join(home, `${count}`)
+    const recordings = await makeSampleLibrary({ folder, count })
+    const database = join(folder, 'CloudRecordings.db')
+    const withoutLog = join(home, `${count}-without-log.db`)
+    copyFileSync(database, withoutLog)
 
-      expect(countRows(database)).toEqual([{ count }])
-      expect(countRows(withoutLog)).toEqual([
-        { count: count - recordings.filter((one) => one.onlyInLog).length },
-      ])
-      const onDisk = recordings.flatMap(({ path }) => (path ? [basename(path)] : []))
-      expect(
-        readdirSync(folder)
-          .filter((name) => /\.(m4a|qta)$/.test(name))
-          .sort(),
-      ).toEqual(onDisk.sort())
-      expect(new Set(onDisk).size).toBeLessThan(count)
-    },
-    60_000,
-  )
+    expect(countRows(database)).toEqual([{ count }])
+    expect(countRows(withoutLog)).toEqual([
+      { count: count - recordings.filter((one) => one.onlyInLog).length },
+    ])
+    const onDisk = recordings.flatMap(({ path }) => (path ? [basename(path)] : []))
+    expect(
+      readdirSync(folder)
+        .filter((name) => /\.(m4a|qta)$/.test(name))
+        .sort(),
+    ).toEqual(onDisk.sort())
+    expect(new Set(onDisk).size).toBeLessThan(count)
+  })
 
   it('makes sounds as long as their rows say, with the spoken words inside where promised', async () => {
     const recordings = await makeSampleLibrary({ folder: join(home, 'sounds'), seed: 7 })

@@ -19,7 +19,7 @@ const WHAT_IT_SHOULD_BE = {
   noise: 'Unknown, tagged nothing',
 }
 
-it('tells the recordings of a library apart', { timeout: 180_000 }, async () => {
+it('tells the recordings of a library apart', async () => {
   const recordings = await makeSampleLibrary({ folder: join(home, 'library') })
   const right: Record<string, number> = {}
   const wrong: string[] = []
@@ -108,10 +108,10 @@ describe('with a classifier of a few lines', () => {
   it('stops the tool at once when it is no longer wanted', async () => {
     const control = new AbortController()
     const started = join(home, 'started')
-    writeTool(`touch '${started}'; exec sleep 60`)
+    writeTool(`touch '${started}'; exec sleep 600`)
     const heard = classifyAudioFile({ audioPath, durationSeconds: 10, signal: control.signal })
     const refused = expect(heard).rejects.toThrow('enough')
-    await vi.waitFor(() => expect(existsSync(started)).toBe(true), { timeout: 10_000 })
+    await expect.poll(() => existsSync(started)).toBe(true)
     control.abort(new Error('enough'))
     await refused
   })

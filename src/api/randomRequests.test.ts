@@ -34,7 +34,7 @@ function isTold({ isOwn, method }: RandomRequest, status: number | null, text: s
 }
 
 test('whatever is asked, the server answers as told and goes on', {
-  timeout: 60_000 + REQUESTS * 50,
+  timeout: 120_000 + REQUESTS * 50,
 }, async () => {
   // No request may start one of this machine's programs.
   vi.stubEnv('PATH', '')

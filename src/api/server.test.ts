@@ -171,12 +171,7 @@ test('a take that was open when the server closed is in the library after the ne
   await first.close()
 
   const second = await startTestServer({ routes: [list] })
-  await vi.waitFor(
-    async () =>
-      expect((await second.send('GET', '/api/trial/takes')).body).toEqual([
-        [take],
-        [expect.stringMatching(/Take 2$/)],
-      ]),
-    5000,
-  )
+  await expect
+    .poll(async () => (await second.send('GET', '/api/trial/takes')).body)
+    .toEqual([[take], [expect.stringMatching(/Take 2$/)]])
 })

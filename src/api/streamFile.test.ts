@@ -2,7 +2,7 @@ import { readdirSync, readlinkSync, truncateSync, writeFileSync } from 'node:fs'
 import { createServer, type IncomingMessage, request } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { streamFile } from './streamFile.ts'
 
@@ -100,7 +100,7 @@ test.runIf(process.platform === 'linux')(
     const reply = await start()
     expect(isOpen(path)).toBe(true)
     reply.destroy()
-    await vi.waitFor(() => expect(isOpen(path)).toBe(false))
+    await expect.poll(() => isOpen(path)).toBe(false)
   },
 )
 

@@ -5,7 +5,6 @@ import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { cutRange, partFilename, partTitle, rewrapAsM4a } from './cut.ts'
-import { probeFileFacts } from './fileFacts.ts'
 import { readMp4AudioCodec } from './mp4Codec.ts'
 
 const folder = makeTempFolder('pellucrane-cut-')
@@ -26,15 +25,16 @@ beforeAll(async () => {
   ])
 })
 
-/** The pitch half a second into a file, counted by where the wave rises through zero. */
-async function pitchOf(path: string) {
-  const at = ['-ss', '0.25', '-i', path, '-t', '0.5', '-ac', '1', '-ar', '44100', '-f', 's16le', '-']
-  const { stdout } = await runChild(ffmpegBin(), ['-loglevel', 'error', ...at])
+/** How long a file sounds, and its pitch half a second in, counted by where the wave rises through zero. */
+async function hear(path: string) {
+  const format = ['-ac', '1', '-ar', '44100', '-f', 's16le', '-']
+  const { stdout } = await runChild(ffmpegBin(), ['-loglevel', 'error', '-i', path, ...format])
+  const bytesPerSecond = 2 * 44_100
   let rises = 0
-  for (let at = 2; at < stdout.length; at += 2) {
+  for (let at = bytesPerSecond / 4; at < 0.75 * bytesPerSecond; at += 2) {
     if (stdout.readInt16LE(at - 2) < 0 && stdout.readInt16LE(at) >= 0) rises++
   }
-  return rises * 2
+  return { seconds: stdout.length / bytesPerSecond, pitch: rises * 2 }
 }
 
 test.each([
@@ -50,11 +50,12 @@ test.each([
     streamCopied,
   })
   expect(readMp4AudioCodec(outputPath)).toBe('mp4a')
-  expect((await probeFileFacts(outputPath)).durationSeconds).toBeCloseTo(2, 0)
-  expect(Math.abs((await pitchOf(outputPath)) - 900)).toBeLessThan(20)
+  const middle = await hear(outputPath)
+  expect(middle.seconds).toBeCloseTo(2, 0)
+  expect(Math.abs(middle.pitch - 900)).toBeLessThan(20)
 
   await cutRange({ ...cut, startSeconds: -2, endSeconds: 1 })
-  expect((await probeFileFacts(outputPath)).durationSeconds).toBeCloseTo(1, 0)
+  expect((await hear(outputPath)).seconds).toBeCloseTo(1, 0)
 })
 
 test('a cut that gives nothing says why', async () => {

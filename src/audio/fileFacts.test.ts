@@ -1,6 +1,8 @@
-import { chmodSync, writeFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { makeCommand } from '../../test/standIns.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
@@ -35,6 +37,7 @@ test.each([
 
 test('ffmpeg tells the facts of a real file, and a file that is no sound has none', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
+    stopClock()
     const path = join(folder, 'Träume & more.m4a')
     const date = 'creation_time=2019-03-04T05:06:07Z'
     await runChild(ffmpegBin(), ['-f', 'lavfi', '-i', 'sine=d=1.5', '-metadata', date, path])
@@ -44,14 +47,14 @@ test('ffmpeg tells the facts of a real file, and a file that is no sound has non
     const nothing = { durationSeconds: null, createdAt: null }
     expect(await probeFileFacts(import.meta.filename)).toEqual(nothing)
 
-    const hanging = join(folder, 'ffmpeg')
-    writeFileSync(hanging, '#!/bin/sh\necho "Duration: 00:00:09.00" >&2\nexec sleep 20\n')
-    chmodSync(hanging, 0o755)
-    vi.stubEnv('FFMPEG_PATH', hanging)
+    const hangs = join(folder, 'hangs')
+    const hanging = `echo "Duration: 00:00:09.00" >&2; touch '${hangs}'; exec sleep 600`
+    vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'ffmpeg', hanging))
     onTestFinished(() => void vi.unstubAllEnvs())
-    const start = performance.now()
-    expect(await probeFileFacts(path)).toEqual(nothing)
-    expect(performance.now() - start).toBeLessThan(6000)
+    const probed = probeFileFacts(path)
+    await expect.poll(() => existsSync(hangs)).toBe(true)
+    vi.advanceTimersByTime(3000)
+    expect(await probed).toEqual(nothing)
     vi.stubEnv('FFMPEG_PATH', join(folder, 'missing'))
     expect(await probeFileFacts(path)).toEqual(nothing)
   }))

@@ -8,49 +8,45 @@ import { runChild } from '../runtime/runChild.ts'
 
 const main = fileURLToPath(new URL('../../dist/src/cli/main.js', import.meta.url))
 
-test(
-  'the command line lists, shows and plays the library, and says what it does not know',
-  () =>
-    withTempFolder('pellucrane-test-', async (folder) => {
-      const store = join(folder, 'Recordings')
-      const made = await makeSampleLibrary({ folder: store })
-      const mac = useStandIns()
-      const cli = async (...args: string[]) => {
-        const env = { ...process.env, PELLUCRANE_SYNCED_STORE_DIR: store, PELLUCRANE_HOME: folder }
-        const { code, stdout, stderr } = await runChild(process.execPath, [main, ...args], { env })
-        return { code, out: stdout.toString(), err: stderr }
-      }
+test('the command line lists, shows and plays the library, and says what it does not know', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    const store = join(folder, 'Recordings')
+    const made = await makeSampleLibrary({ folder: store })
+    const mac = useStandIns()
+    const cli = async (...args: string[]) => {
+      const env = { ...process.env, PELLUCRANE_SYNCED_STORE_DIR: store, PELLUCRANE_HOME: folder }
+      const { code, stdout, stderr } = await runChild(process.execPath, [main, ...args], { env })
+      return { code, out: stdout.toString(), err: stderr }
+    }
 
-      const list = (await cli('memos:list', '--limit', '0')).out.trimEnd().split('\n')
-      expect(list[0]).toBe(`Source: Mac synced Voice Memos store (${store})`)
-      expect(list).toHaveLength(13)
-      expect(list[1]).toMatch(/^[0-9A-F-]{16} {2}2026-\S+ {2} {2,4}\d+s {2}.+ {2}audio=(found|MISSING)$/)
+    const list = (await cli('memos:list', '--limit', '0')).out.trimEnd().split('\n')
+    expect(list[0]).toBe(`Source: Mac synced Voice Memos store (${store})`)
+    expect(list).toHaveLength(13)
+    expect(list[1]).toMatch(/^[0-9A-F-]{16} {2}2026-\S+ {2} {2,4}\d+s {2}.+ {2}audio=(found|MISSING)$/)
 
-      const playable = made.find(({ path }) => path !== null)
-      const shown = await cli('memo:inspect', `--id=${playable?.id.slice(0, 12)}`)
-      expect(JSON.parse(shown.out)).toMatchObject({
-        sourceId: playable?.id,
-        resolvedBackupPath: playable?.path,
-      })
-      expect((await cli('memo:inspect', '--id', 'nothing')).out).toBe(
-        'No recording found matching id "nothing".\n',
-      )
-      expect(await cli('memo:inspect')).toMatchObject({
-        code: 1,
-        err: 'Usage: memo:inspect --id <source-id>\n',
-      })
+    const playable = made.find(({ path }) => path !== null)
+    const shown = await cli('memo:inspect', `--id=${playable?.id.slice(0, 12)}`)
+    expect(JSON.parse(shown.out)).toMatchObject({
+      sourceId: playable?.id,
+      resolvedBackupPath: playable?.path,
+    })
+    expect((await cli('memo:inspect', '--id', 'nothing')).out).toBe(
+      'No recording found matching id "nothing".\n',
+    )
+    expect(await cli('memo:inspect')).toMatchObject({
+      code: 1,
+      err: 'Usage: memo:inspect --id <source-id>\n',
+    })
 
-      expect(await cli('memo:play', '--id', playable?.id ?? '')).toMatchObject({ code: 0 })
-      mac.refuse('afplay', 'no sound device')
-      const refused = await cli('memo:play', '--id', playable?.id ?? '')
-      expect(refused.code).toBe(1)
-      expect(refused.err).toContain('"detail":"afplay exited with code 1"')
+    expect(await cli('memo:play', '--id', playable?.id ?? '')).toMatchObject({ code: 0 })
+    mac.refuse('afplay', 'no sound device')
+    const refused = await cli('memo:play', '--id', playable?.id ?? '')
+    expect(refused.code).toBe(1)
+    expect(refused.err).toContain('"detail":"afplay exited with code 1"')
 
-      expect(await cli('memo:inspect', 'bare')).toMatchObject({
-        code: 1,
-        err: expect.stringContaining('cli.uncaught_error'),
-      })
-      expect((await cli()).err).toMatch(/^Unknown command: \(none\)\nAvailable commands: doctor, memos:list/)
-    }),
-  60_000,
-)
+    expect(await cli('memo:inspect', 'bare')).toMatchObject({
+      code: 1,
+      err: expect.stringContaining('cli.uncaught_error'),
+    })
+    expect((await cli()).err).toMatch(/^Unknown command: \(none\)\nAvailable commands: doctor, memos:list/)
+  }))

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { dirname, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import Database from 'better-sqlite3'
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOldIndex, fillEveryColumn, rowsOf, tablesOf } from '../../test/oldIndex.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
@@ -152,7 +152,7 @@ test('processes that open an old index while another writes to it wait for each 
   old.exec('BEGIN IMMEDIATE')
   fillEveryColumn(old)
   const opened = Promise.all([1, 2, 3].map(() => callInOwnProcess(UPGRADES, 'versionOnceOpen', path)))
-  await vi.waitFor(() => expect(existsSync(backup)).toBe(true), 10_000)
+  await expect.poll(() => existsSync(backup)).toBe(true)
   await setTimeout(200)
   old.exec('COMMIT')
   const rows = rowsOf(old)

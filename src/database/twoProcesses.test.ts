@@ -77,5 +77,5 @@ test(
         index.close()
       }
     }),
-  (SECONDS + 30) * 1000,
+  (SECONDS + 120) * 1000,
 )

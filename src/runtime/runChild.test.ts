@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { askCommand, errorTail, runChild } from './runChild.ts'
 
@@ -17,16 +18,24 @@ test('rejects when there is no such tool', async () => {
 })
 
 test('kills at the time limit even when a grandchild holds the pipes', async () => {
-  const started = Date.now()
-  expect(await sh('sleep 20 & wait', { timeoutMs: 100 })).toMatchObject({ code: null, timedOut: true })
-  expect(Date.now() - started).toBeLessThan(5000)
+  let grandchild = 0
+  const onStdout = (text: Buffer) => {
+    grandchild = Number(text)
+  }
+  stopClock()
+  const ended = sh('sleep 600 & echo $!; wait', { timeoutMs: 100, onStdout })
+  await expect.poll(() => grandchild).toBeGreaterThan(0)
+  vi.advanceTimersByTime(100)
+  expect(await ended).toMatchObject({ code: null, timedOut: true })
+  // Still there, so nobody waited for it.
+  process.kill(grandchild)
 })
 
 test('an abort rejects once the child is gone', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
     const pidFile = join(folder, 'pid')
     const control = new AbortController()
-    const running = sh(`echo $$ > '${pidFile}'; exec sleep 20`, { signal: control.signal })
+    const running = sh(`echo $$ > '${pidFile}'; exec sleep 600`, { signal: control.signal })
     await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8')).toMatch(/\d+\n/)
     control.abort()
     await expect(running).rejects.toThrow('aborted')
@@ -46,6 +55,11 @@ test('the end of the error text is kept, where tools put the reason', () => {
 })
 
 test('a quick question is answered, or null', () => {
-  const ask = (script: string) => askCommand('sh', ['-c', script], { timeoutMs: 500 })
-  expect([ask('echo " yes "'), ask('true'), ask('exit 1'), ask('sleep 5')]).toEqual(['yes', '', null, null])
+  const ask = (script: string, timeoutMs = 60_000) => askCommand('sh', ['-c', script], { timeoutMs })
+  expect([ask('echo " yes "'), ask('true'), ask('exit 1'), ask('exec sleep 600', 100)]).toEqual([
+    'yes',
+    '',
+    null,
+    null,
+  ])
 })

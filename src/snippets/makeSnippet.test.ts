@@ -2,6 +2,7 @@ import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { indexIn, leftByKills } from '../../test/killed.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
@@ -64,6 +65,7 @@ function openIndex() {
 }
 
 test('a clip is a kept recording of its own, with the words of its range', async () => {
+  stopClock()
   const index = openIndex()
   const { snippet, audioPath, ...cut } = await makeSnippet(index, parent, 2.5, 10, snippets)
   const { sourceId } = snippet

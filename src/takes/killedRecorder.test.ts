@@ -83,5 +83,5 @@ test(
       }
       expect(acknowledged.size).toBeGreaterThan(KILLS / 2)
     }),
-  20_000 + KILLS * 1000,
+  120_000 + KILLS * 1000,
 )

@@ -11,6 +11,7 @@ import {
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { copyAsIs, song } from '../../test/recordUntilKilled.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
@@ -32,6 +33,7 @@ const failing: TakeEncoder = async (_, outputPath) => {
 let folder: string
 
 beforeEach(() => {
+  stopClock()
   const home = makeTempFolder('pellucrane-recorder-')
   folder = join(home, 'takes')
   onTestFinished(() => removeFolder(home))

@@ -163,12 +163,10 @@ test.each([
   ['the whole take', 'full.wav', wholeTake],
 ])('cancelled while %s is made, the child is killed and nothing stays', async (_, argument, extract) => {
   const pidFile = join(folder, `${argument}.pid`)
-  useFfmpegThat(`echo $$ > '${pidFile}'; exec sleep 20`, argument)
+  useFfmpegThat(`echo $$ > '${pidFile}'; exec sleep 600`, argument)
   const control = new AbortController()
   const running = extract(control.signal)
-  await expect
-    .poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8'), { timeout: 10_000 })
-    .toMatch(/\n/)
+  await expect.poll(() => existsSync(pidFile) && readFileSync(pidFile, 'utf8').endsWith('\n')).toBe(true)
   control.abort(new Error('the user cancelled'))
   await expect(running).rejects.toThrow('the user cancelled')
   expect(() => process.kill(Number(readFileSync(pidFile, 'utf8')), 0)).toThrow('ESRCH')

@@ -15,6 +15,7 @@ import { readFile } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { makeTempFolder, removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
@@ -86,6 +87,7 @@ test('lists the audio at any depth and nothing else, and hashes it once', async 
 })
 
 test('a recording is dated by its name, then by its own header, then by its file', async () => {
+  stopClock()
   put('09.19.2022 chorus.m4a')
   put('verse.m4a')
   put('no sound.wav', 'x'.repeat(2000))
@@ -148,6 +150,7 @@ test('listings that overlap hash each file once', async () => {
 })
 
 test('a length that ffmpeg was too busy to tell is asked for once more, not worked out from the bytes again', async () => {
+  stopClock()
   put('a.m4a')
   put('no sound.wav', 'x'.repeat(2000))
   const probes = join(dirname(idCachePath), 'probes')
@@ -173,8 +176,11 @@ test('files that a cloud drive is slow to fetch hold up no other file of the app
   execFileSync('mkfifo', [pipe])
   let isFetched = false
   const listing = pathsOf(source((path) => hashFileContents(isFetched ? path : pipe)))
-  await vi.waitFor(() => expect(hashed.length).toBeGreaterThan(2))
-  const wasRead = await Promise.race([readFile(join(folder, 'a.m4a')), setTimeout(2000, null)])
+  await expect.poll(() => hashed.length).toBeGreaterThan(2)
+  const wasRead = await Promise.race([
+    readFile(join(folder, 'a.m4a')),
+    setTimeout(20_000, null, { ref: false }),
+  ])
   isFetched = true
   closeSync(openSync(pipe, 'r+'))
   expect(await listing).toHaveLength(6)

@@ -21,7 +21,7 @@ describe('a store as Voice Memos leaves it', () => {
   let made: SampleRecording[]
   beforeAll(async () => {
     made = await makeSampleLibrary({ folder })
-  }, 60_000)
+  })
   afterAll(() => removeFolder(parent))
 
   test('lists every recording with its name, its file and its words, and changes nothing', async () => {

@@ -66,7 +66,7 @@ function play(style: ContentStyle, make: (song: Song, random: Random) => Float32
 /** Each sound is heard under one of the conditions; with 1 under all of them, which takes half a minute. */
 const ONE_IN = Number(process.env.PELLUCRANE_HEAR_ONE_IN ?? 8)
 
-it('knows voices, hums and guitars under any condition', { timeout: 180_000 }, async () => {
+it('knows voices, hums and guitars under any condition', async () => {
   const sounds = [
     ...(await speakInAllVoices()),
     ...play('Guitar', (song, random) => pluck(song, 1, random)),

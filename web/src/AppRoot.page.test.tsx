@@ -7,9 +7,6 @@ import { AppRoot } from './AppRoot.tsx'
 import { madeUpServer } from './testing/madeUpServer.ts'
 import { wireRecording } from './testing/recordings.ts'
 
-/** For a busy machine. */
-const PATIENCE_MS = 5000
-
 async function openWindow(settings: StoredSettings = {}) {
   const server = madeUpServer([wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
   server.settings = settings
@@ -21,12 +18,12 @@ async function openWindow(settings: StoredSettings = {}) {
   })
   root.render(<AppRoot />)
   const hasRows = (count: number) =>
-    vi.waitFor(() => expect(place.querySelectorAll('[data-id]')).toHaveLength(count), PATIENCE_MS)
+    expect.poll(() => place.querySelectorAll('[data-id]')).toHaveLength(count)
   await hasRows(2)
   return {
     server,
     hasRows,
-    says: (text: string) => vi.waitFor(() => expect(place.textContent).toMatch(text), PATIENCE_MS),
+    says: (text: string) => expect.poll(() => place.textContent).toMatch(text),
   }
 }
 
@@ -36,7 +33,7 @@ test('the archive question can be told not to come again', async () => {
   await userEvent.click(page.getByRole('checkbox'))
   await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }))
   await hasRows(1)
-  await vi.waitFor(() => expect(server.settings).toEqual({ askBeforeArchiving: false }))
+  await expect.poll(() => server.settings).toEqual({ askBeforeArchiving: false })
 })
 
 test('while the server is away the library stays, and what was archived meanwhile is saved afterwards', async () => {
@@ -50,7 +47,7 @@ test('while the server is away the library stays, and what was archived meanwhil
   server.isGone = false
   await vi.advanceTimersByTimeAsync(3000)
   await says('up to date again')
-  await vi.waitFor(() => expect(server.recordings.map(({ deleted }) => deleted)).toEqual([true, false]))
+  await expect.poll(() => server.recordings.map(({ deleted }) => deleted)).toEqual([true, false])
   await hasRows(1)
 })
 
@@ -61,7 +58,7 @@ test('a title is renamed only when it says something else', async () => {
     await userEvent.fill(page.getByLabelText('Edit title'), typed)
     await userEvent.keyboard('{Enter}')
   }
-  await vi.waitFor(() => expect(server.edits).toEqual([['recordings/A/title', { title: 'Day drive' }]]))
+  await expect.poll(() => server.edits).toEqual([['recordings/A/title', { title: 'Day drive' }]])
 })
 
 test('quiet mode hides the library and its dates, and stays under the pointer', async () => {

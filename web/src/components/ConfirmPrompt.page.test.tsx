@@ -2,7 +2,7 @@ import '../styles/index.css'
 import { useState } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { userEvent } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { ConfirmPrompt } from './ConfirmPrompt.tsx'
 
 const CLICKED = { x: 600, bottom: 400 }
@@ -37,14 +37,10 @@ async function openQuestion() {
   })
   const onConfirm = vi.fn()
   root.render(<Asking onConfirm={onConfirm} />)
-  const button = await vi.waitFor(() => {
-    const found = place.querySelector('button')
-    if (!found) throw new Error('Not drawn yet')
-    return found
-  })
+  const button = await page.getByRole('button', { name: 'Ask' }).findElement()
   await userEvent.click(button)
   const dialog = () => place.querySelector('dialog')
-  await vi.waitFor(() => expect(dialog()).not.toBeNull())
+  await expect.poll(dialog).not.toBeNull()
   return { button, dialog, onConfirm }
 }
 
@@ -63,7 +59,7 @@ test.each([
 ])('%s takes the question back, and the focus returns to where it was', async (_how, leave) => {
   const { button, dialog, onConfirm } = await openQuestion()
   await leave()
-  await vi.waitFor(() => expect(dialog()).toBeNull())
+  await expect.poll(dialog).toBeNull()
   expect(onConfirm).not.toHaveBeenCalled()
   expect(document.activeElement).toBe(button)
 })

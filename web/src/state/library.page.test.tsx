@@ -1,6 +1,7 @@
 import { memo, type ReactNode, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
+import { page } from 'vitest/browser'
 import type { UiRecording } from '../data/types.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
 import { wireRecording } from '../testing/recordings.ts'
@@ -36,14 +37,14 @@ const List = () => useLibrary().visible.map((recording) => <Row key={recording.i
 test('rows that a refresh leaves as they are, are not drawn again', async () => {
   const server = madeUpServer([wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
   const place = show(<List />)
-  await vi.waitFor(() => expect(place.textContent).toBe('AB'))
+  await expect.poll(() => place.textContent).toBe('AB')
 
   drawn.length = 0
   server.recordings = structuredClone(server.recordings).map((sent) =>
     sent.id === 'B' ? { ...sent, note: '!' } : sent,
   )
   window.dispatchEvent(new Event('focus'))
-  await vi.waitFor(() => expect(place.textContent).toBe('AB!'))
+  await expect.poll(() => place.textContent).toBe('AB!')
   expect(new Set(drawn)).toEqual(new Set(['B']))
 })
 
@@ -57,7 +58,7 @@ function Question() {
 test('Delete asks or archives as the settings say by then, and does nothing without a list', async () => {
   const server = madeUpServer([wireRecording({ id: 'A' })])
   const place = show(<Question />)
-  const shows = (text: string) => vi.waitFor(() => expect(place.textContent).toBe(text))
+  const shows = (text: string) => expect.poll(() => place.textContent).toBe(text)
   const press = (key: string) => window.dispatchEvent(new KeyboardEvent('keydown', { key, cancelable: true }))
   await shows('ready 1 true ')
 
@@ -83,8 +84,8 @@ function Title() {
 
 test('a window that closes saves what stands in a field, whatever is still on its way', async () => {
   const server = madeUpServer([wireRecording({ id: 'A' })])
-  const place = show(<Title />)
-  const field = await vi.waitUntil(() => place.querySelector('input'))
+  show(<Title />)
+  const field = (await page.getByRole('textbox').findElement()) as HTMLInputElement
   const type = (typed: string) => {
     field.focus()
     field.value = typed
@@ -94,10 +95,10 @@ test('a window that closes saves what stands in a field, whatever is still on it
   field.blur()
   type('Harbour Lights')
   window.dispatchEvent(new Event('pagehide'))
-  await vi.waitFor(() =>
-    expect(server.edits).toEqual([
+  await expect
+    .poll(() => server.edits)
+    .toEqual([
       ['recordings/A/title', { title: 'Harbour' }],
       ['recordings/A/title', { title: 'Harbour Lights' }],
-    ]),
-  )
+    ])
 })

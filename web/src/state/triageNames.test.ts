@@ -45,7 +45,7 @@ test('a name that could not be saved gives way to what the server holds, if that
     turns.length = 0
     const renamed = rename('keepers', 'Gold')
     turns[0]?.(null)
-    await vi.waitFor(() => expect(turns).toHaveLength(2))
+    await expect.poll(() => turns).toHaveLength(2)
     turns[1]?.(held)
     await renamed
     expect(shown.names?.keepers).toBe(seen)
