@@ -16,11 +16,7 @@ export default defineConfig({
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
           exclude: ['test/app/**'],
           setupFiles: ['test/ownHome.ts'],
-<<<<<<< HEAD
-          testTimeout: 60_000,
-=======
           ...PATIENCE,
->>>>>>> 7cfce14 (wip)
         },
       },
       {
