@@ -93,3 +93,20 @@ it('knows voices, hums and guitars under any condition', async () => {
   console.table(table)
   expect(misheard.length, misheard.join('\n')).toBeLessThan(0.05 * heard)
 })
+
+it('tells a beat and a held chord from each other, and both from a song', () => {
+  const random = seededRandom(1, 1)
+  const play = (at: (seconds: number) => number) =>
+    aggregateContentStyle(
+      hearFrames(Float32Array.from({ length: 160_000 }, (_, index) => at(index / 16_000))),
+    )
+  const wave = (hertz: number, seconds: number) => 0.1 * Math.sin(2 * Math.PI * hertz * seconds)
+  const heard = {
+    beat: play((seconds) => (random() - 0.5) * Math.exp(-20 * (seconds % 0.5))),
+    chord: play((seconds) => wave(220, seconds) + wave(277, seconds) + wave(330, seconds)),
+  }
+  expect(heard).toMatchObject({
+    beat: { contentStyle: 'Instrumental', evidence: { components: [{ id: 'drums' }] } },
+    chord: { contentStyle: 'Instrumental', evidence: { components: [{ id: 'music' }] } },
+  })
+})
