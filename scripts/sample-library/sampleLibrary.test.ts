@@ -1,10 +1,10 @@
 import { execFileSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { afterAll, describe, expect, it } from 'vitest'
+import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { ffmpegBin } from '../../src/runtime/binaries.ts'
-import { makeSampleLibrary } from './sampleLibrary.ts'
+import { makeSampleLibrary, type SampleRecording } from './sampleLibrary.ts'
 
 const home = makeTempFolder('sample-library-')
 afterAll(() => removeFolder(home))
@@ -23,10 +23,16 @@ const secondsOf = (path: string) => {
   return pcm.length / 2 / 8000
 }
 
+const SMALL = 12
+
 describe('makeSampleLibrary', () => {
-  it.each([12, 5000])('makes a store of %i whose newest rows are in the log alone', async (count) => {
-    const folder = join(home, `${count}`)
-    const recordings = await makeSampleLibrary({ folder, count })
+  const folder = join(home, 'small')
+  let small: SampleRecording[]
+  beforeAll(async () => {
+    small = await makeSampleLibrary({ folder, count: SMALL, seed: 7 })
+  })
+
+  const checkStore = (folder: string, count: number, recordings: readonly SampleRecording[]) => {
     const database = join(folder, 'CloudRecordings.db')
     const withoutLog = join(home, `${count}-without-log.db`)
     copyFileSync(database, withoutLog)
@@ -42,11 +48,16 @@ describe('makeSampleLibrary', () => {
         .sort(),
     ).toEqual(onDisk.sort())
     expect(new Set(onDisk).size).toBeLessThan(count)
+  }
+
+  it('makes a store of any size whose newest rows are in the log alone', async () => {
+    checkStore(folder, SMALL, small)
+    const large = join(home, 'large')
+    checkStore(large, 5000, await makeSampleLibrary({ folder: large, count: 5000 }))
   })
 
-  it('makes sounds as long as their rows say, with the spoken words inside where promised', async () => {
-    const recordings = await makeSampleLibrary({ folder: join(home, 'sounds'), seed: 7 })
-    for (const { path, durationSeconds, hasTranscript, spokenText } of recordings) {
+  it('makes sounds as long as their rows say, with the spoken words inside where promised', () => {
+    for (const { path, durationSeconds, hasTranscript, spokenText } of small) {
       if (!path) continue
       expect(Math.abs(secondsOf(path) - durationSeconds)).toBeLessThan(0.1)
       const file = readFileSync(path)

@@ -11,7 +11,7 @@ const main = fileURLToPath(new URL('../../dist/src/cli/main.js', import.meta.url
 test('the command line lists, shows and plays the library, and says what it does not know', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
     const store = join(folder, 'Recordings')
-    const made = await makeSampleLibrary({ folder: store })
+    const made = await makeSampleLibrary({ folder: store, count: 2 })
     const mac = useStandIns()
     const cli = async (...args: string[]) => {
       const env = { ...process.env, PELLUCRANE_SYNCED_STORE_DIR: store, PELLUCRANE_HOME: folder }
@@ -21,7 +21,7 @@ test('the command line lists, shows and plays the library, and says what it does
 
     const list = (await cli('memos:list', '--limit', '0')).out.trimEnd().split('\n')
     expect(list[0]).toBe(`Source: Mac synced Voice Memos store (${store})`)
-    expect(list).toHaveLength(13)
+    expect(list).toHaveLength(3)
     expect(list[1]).toMatch(/^[0-9A-F-]{16} {2}2026-\S+ {2} {2,4}\d+s {2}.+ {2}audio=(found|MISSING)$/)
 
     const playable = made.find(({ path }) => path !== null)

@@ -3,14 +3,15 @@ import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
 import { useStandIns } from '../../test/standIns.ts'
-import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { formatDoctorReport, runDoctor } from './doctor.ts'
 
 test('a healthy Mac is told in eight lines', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
     useStandIns()
     const store = join(folder, 'Recordings')
-    const files = (await makeSampleLibrary({ folder: store })).filter(({ path }) => path !== null).length
+    const [evicted] = await makeSampleLibrary({ folder: store, count: 3 })
+    removeFolder(evicted?.path ?? '')
     const lines = formatDoctorReport(await runDoctor(store)).split('\n')
     expect(lines[0]).toMatch(/^Pellucrane — doctor report \(\d{4}-.*Z\)$/)
     expect(lines.slice(1)).toEqual([
@@ -19,7 +20,7 @@ test('a healthy Mac is told in eight lines', () =>
       `Node.js version: ${process.version}`,
       `App home: ${process.env.PELLUCRANE_HOME}`,
       '',
-      `Mac synced Voice Memos store: FOUND (12 records, ${files} local audio files)`,
+      'Mac synced Voice Memos store: FOUND (3 records, 2 local audio files)',
       `  ${store}`,
       '',
       'Vocal separator (lab tool, not in the pipeline): binary missing, model not downloaded',

@@ -1,6 +1,6 @@
-import { mkdirSync, readdirSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
 import { indexIn, leftByKills } from '../../test/killed.ts'
 import { stopClock } from '../../test/stoppedClock.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
@@ -11,11 +11,20 @@ import { listSnippets } from '../database/snippets.ts'
 import { getTitleSuggestion } from '../database/titles.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
-import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { makeTempFolder, removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { SnippetSource } from '../voice-memos/snippetSource.ts'
 import { makeSnippet, type SnippetParent } from './makeSnippet.ts'
+
+let sound: Buffer
+beforeAll(() =>
+  withTempFolder('pellucrane-sound-', async (folder) => {
+    const path = join(folder, 'sound.m4a')
+    await runChild(ffmpegBin(), ['-f', 'lavfi', '-i', 'sine=d=12', path])
+    sound = readFileSync(path)
+  }),
+)
 
 let home: string
 let snippets: string
@@ -23,12 +32,12 @@ let parent: SnippetParent
 
 const tagsOf = (index: WritableIndex, id: string) => getRecordingLabelsByIds(index, [id]).get(id)?.tags
 
-beforeEach(async () => {
+beforeEach(() => {
   home = makeTempFolder('pellucrane-clips-')
   onTestFinished(() => removeFolder(home))
   snippets = join(home, 'snippets')
   const audioPath = join(home, 'memo.m4a')
-  await runChild(ffmpegBin(), ['-f', 'lavfi', '-i', 'sine=d=12', audioPath])
+  writeFileSync(audioPath, sound)
   parent = { sourceId: 'memo-1', title: 'My Old', recordedAt: '2026-06-23T12:00:00.000Z', audioPath }
 
   const index = indexIn(home)
