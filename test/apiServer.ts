@@ -3,7 +3,7 @@ import { type ApiServerOptions, startApiServer } from '../src/api/server.ts'
 import { openWorkbenchIndex } from '../src/database/open.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../src/filesystem/paths.ts'
 import { removeFolder } from '../src/filesystem/tempFolder.ts'
-import { CompositeSource } from '../src/voice-memos/compositeSource.ts'
+import { CompositeSource } from '../src/library/compositeSource.ts'
 import { folderInspection, type VoiceMemoRecord, type VoiceMemoSource } from '../src/voice-memos/types.ts'
 
 export const recordingOf = (sourceId: string, facts: Partial<VoiceMemoRecord> = {}): VoiceMemoRecord => ({
@@ -28,7 +28,7 @@ export function madeUpSource(recordings: readonly VoiceMemoRecord[]) {
     listRecordings: async ({ limit } = {}) => recordings.slice(0, limit),
     resolveAudio: async ({ resolvedBackupPath }) => resolvedBackupPath,
   }
-  return new CompositeSource({ synced })
+  return { source: new CompositeSource({ synced }), description: 'made up' }
 }
 
 export interface TestServerOptions extends ApiServerOptions {

@@ -1,7 +1,7 @@
 import { getRecordingLabelsByIds, setRecordingLabels } from '../src/database/labels.ts'
 import { upsertTranscript } from '../src/database/machineTranscripts.ts'
 import { openWorkbenchIndex } from '../src/database/open.ts'
-import { updateUserTitle, upsertTitleSuggestion } from '../src/database/titles.ts'
+import { updateUserTitle, upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
 import { resetUserTranscript, updateUserTranscript } from '../src/database/userTranscripts.ts'
 
 const SOURCE_IDS = ['memo-1', 'memo-2', 'take:3', 'rec:4']

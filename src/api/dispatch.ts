@@ -37,8 +37,8 @@ async function answerRequest(
     response,
     readJsonBody,
     sendJson,
-    findRecording: (_source, id) => server.findRecording(decodeURIComponent(id)),
-    source: server.source,
+    findRecording: (_source, id) => server.library.find(decodeURIComponent(id)),
+    source: server.library.source,
   }
   if (await proFeatures()?.handleApiRoute(context)) return
 

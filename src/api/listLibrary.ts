@@ -3,15 +3,31 @@ import type { WritableIndex } from '../database/access.ts'
 import { clearDeletedNamesBySourceIds, getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
 import { clearRecordingStates, getRecordingStates } from '../database/recordingState.ts'
-import { getTitleSuggestionsByIds } from '../database/titles.ts'
+import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { filterRecordingsByDeletedNames } from '../database/visibility.ts'
+import { describeRecordings } from '../library/describeRecordings.ts'
 import type { ApiRecording, RecordingListResponse } from '../shared/apiRecording.ts'
+import { displayTitleFor } from '../shared/displayTitle.ts'
 import { formatBytes } from '../shared/formatBytes.ts'
-import { displayTitleFor } from '../shared/titles.ts'
+import { isUserMadeSourceId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
-import { describeRecordings } from './describeRecordings.ts'
 import { totalAudioBytes } from './totalAudioBytes.ts'
+
+/**
+ * What doesn't fit is the oldest of what other apps keep too. What the user made here is listed last and exists nowhere
+ * else, so it must never be what falls off the end.
+ */
+function withinLimit(recordings: readonly VoiceMemoRecord[], limit: number) {
+  if (recordings.length <= limit) return recordings
+  const others = recordings.filter(({ sourceId }) => !isUserMadeSourceId(sourceId))
+  const room = Math.max(0, limit - (recordings.length - others.length))
+  const newestFirst = others.sort((a, b) => Number(dateOf(a) < dateOf(b)) - Number(dateOf(a) > dateOf(b)))
+  const leftOut = new Set(newestFirst.slice(room))
+  return recordings.filter((recording) => !leftOut.has(recording)).slice(0, limit)
+}
+
+const dateOf = ({ recordedAt }: VoiceMemoRecord) => recordedAt ?? ''
 
 interface LibraryList extends Omit<RecordingListResponse, 'recordings'> {
   recordings: Iterable<ApiRecording>
@@ -57,7 +73,7 @@ export function listLibrary(
     titledCount: listTitledSourceIds(index).size,
     recordings: describeRecordings(
       index,
-      visible.slice(0, limit),
+      withinLimit(visible, limit),
       new Map(visible.map((record) => [record.sourceId, record])),
     ),
   }

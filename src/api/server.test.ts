@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import { madeUpSource, recordingOf, startTestServer } from '../../test/apiServer.ts'
+import { startTestServer } from '../../test/apiServer.ts'
 import { sendRaw } from '../../test/randomRequests.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
@@ -9,7 +9,6 @@ import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { readProfileStamp } from '../profile/stamp.ts'
 import { answerFailures } from './answerFailures.ts'
-import { findRecording } from './findRecording.ts'
 import { sendJson } from './replies.ts'
 import type { Route } from './route.ts'
 import { systemRoutes } from './routes/system.ts'
@@ -116,17 +115,6 @@ test('a port that is taken is refused', async () => {
   await expect(startApiServer(port)).rejects.toThrow('EADDRINUSE')
 })
 
-test('an id is found whole before any that begin with it', async () => {
-  const source = madeUpSource(['memo-10', 'memo-1', 'memo-2'].map((id) => recordingOf(id)))
-  const idOf = async (id: string) => (await findRecording(source, id))?.sourceId
-  expect(await Promise.all(['memo-1', 'memo', 'memo-2', 'song'].map(idOf))).toEqual([
-    'memo-1',
-    'memo-10',
-    'memo-2',
-    undefined,
-  ])
-})
-
 test('a library of a newer version is told of, and neither read nor changed', async () => {
   const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
   setUserVersion(index, 99)
@@ -160,11 +148,11 @@ test('a take that was open when the server closed is in the library after the ne
     sendJson(response, 200, sourceId)
   })
   const list = trial('takes', async ({ server, response }) => {
-    const library = await server.source.listRecordings()
+    const { records } = await server.library.list()
     const titles = server.withIndex((index) =>
       index.prepare('SELECT suggested_title FROM title_suggestions').pluck().all(),
     )
-    sendJson(response, 200, [library.map(({ sourceId }) => sourceId), titles])
+    sendJson(response, 200, [records.map(({ sourceId }) => sourceId), titles])
   })
   const first = await startTestServer({ routes: [begin] })
   const { body: take } = await first.send('GET', '/api/trial/begin')

@@ -2,20 +2,20 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { currentProduct } from '../app/product.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
-import { openWorkbenchIndex } from '../database/open.ts'
+import { NewerLibraryError } from '../database/open.ts'
+import { withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { WORKBENCH_INDEX_DB_PATH, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { buildCompositeSource } from '../library/buildSource.ts'
+import { joinTakeFamilies } from '../library/joinTakeFamilies.ts'
+import { Library, type LibrarySource } from '../library/library.ts'
 import { ensureFirstUseStamped, isFirstUseComplete } from '../profile/firstUse.ts'
 import { checkStartup } from '../profile/startupVerdict.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import { TakeRecorder } from '../takes/recorder.ts'
-import { buildCompositeSource } from '../voice-memos/buildSource.ts'
-import type { CompositeSource } from '../voice-memos/compositeSource.ts'
 import { requestHandler } from './dispatch.ts'
-import { findRecording } from './findRecording.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
-import { joinTakeFamilies } from './joinTakeFamilies.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
 import type { ServerState } from './serverState.ts'
@@ -23,7 +23,7 @@ import type { ServerState } from './serverState.ts'
 export interface ApiServerOptions extends ApiHostHooks {
   takesDir?: string
   /** Answers the library as it is now; asked again whenever it may have changed. */
-  buildSource?: () => CompositeSource
+  buildSource?: () => LibrarySource
   routes?: readonly Route[]
 }
 
@@ -38,38 +38,20 @@ const defaultPort = () => Number(process.env.WORKBENCH_API_PORT || currentProduc
 
 function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptions, 'routes'>) {
   const startup = checkStartup()
-  const newSource =
-    buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir }).source)
-  let source = newSource()
   const state: ServerState = {
     startup,
     // Only a library that this build may use gets its stamp.
     firstUseComplete: startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete(),
-    get source() {
-      return source
-    },
-    refreshSource: () => {
-      source = newSource()
-    },
+    library: new Library(
+      buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),
+    ),
     takes: new TakeRecorder(takesDir ?? WORKBENCH_TAKES_DIR, encodeToAacM4a),
     hooks,
-    openIndex: () => {
-      if (state.startup.kind === 'newer-profile') {
-        throw new Error(
-          'This library was made by a newer Pellucrane, so this one changes nothing in it. Get the latest version to open it.',
-        )
-      }
-      return openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
-    },
     withIndex: (work) => {
-      const index = state.openIndex()
-      try {
-        return work(index)
-      } finally {
-        index.close()
-      }
+      // The profile's stamp may know of a newer version where the index itself doesn't tell.
+      if (state.startup.kind === 'newer-profile') throw new NewerLibraryError()
+      return withIndex(work)
     },
-    findRecording: (id) => findRecording(source, id),
   }
   return state
 }
@@ -80,8 +62,10 @@ async function recoverTakes(state: ServerState) {
   if (state.startup.kind === 'newer-profile') return
   try {
     await state.takes.recover()
-    await joinTakeFamilies(state)
-    state.refreshSource()
+    if (state.startup.kind === 'ok') {
+      await state.withIndex((index) => joinTakeFamilies(index, state.library, state.takes.folder))
+    }
+    state.library.refresh()
   } catch (error) {
     logger.warn('take.recover_failed', { message: errorMessage(error) })
   }

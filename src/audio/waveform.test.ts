@@ -1,9 +1,9 @@
 import { join } from 'node:path'
+import type { Database } from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
-import { openWorkbenchIndex } from '../database/open.ts'
 import { getWaveform, upsertWaveform } from '../database/waveforms.ts'
-import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { type WithIndex, withIndex } from '../database/withIndex.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
@@ -15,6 +15,11 @@ afterAll(() => removeFolder(folder))
 beforeAll(() =>
   runChild(ffmpegBin(), ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', '-c:a', 'aac', audioPath]),
 )
+
+const lend =
+  (index: Database): WithIndex =>
+  (work) =>
+    work(index)
 
 const request = { sourceId: 'memo-1', audioPath, durationSeconds: 1 }
 const stored = {
@@ -35,7 +40,7 @@ test.each([
   upsertWaveform(db, { ...stored, ...change })
   const computedAt = getWaveform(db, 'memo-1')?.computedAt
   const envelope = { peaks: [0.5, 1], rms, maxAmplitude: 0.75, resolution: 2, computedAt }
-  expect(await ensureWaveform({ ...request, audioPath: '/gone.m4a', db })).toEqual(envelope)
+  expect(await ensureWaveform(lend(db), { ...request, audioPath: '/gone.m4a' })).toEqual(envelope)
 })
 
 test.each([
@@ -46,7 +51,7 @@ test.each([
 ])('a stored envelope %s is replaced', async (_, change, force) => {
   const db = openTestIndex()
   upsertWaveform(db, { ...stored, ...change })
-  const { peaks, rms, maxAmplitude } = await ensureWaveform({ ...request, force, db })
+  const { peaks, rms, maxAmplitude } = await ensureWaveform(lend(db), { ...request, force })
   expect([peaks.length, rms.length, Math.max(...peaks)]).toEqual([512, 512, 1])
   expect(getWaveform(db, 'memo-1')).toMatchObject({
     peaksJson: JSON.stringify(peaks),
@@ -61,14 +66,13 @@ test.each([
 test('a failure leaves the stored envelope as it was', async () => {
   const db = openTestIndex()
   upsertWaveform(db, stored)
-  const lost = ensureWaveform({ ...request, audioPath: '/gone.m4a', force: true, db })
+  const lost = ensureWaveform(lend(db), { ...request, audioPath: '/gone.m4a', force: true })
   await expect(lost).rejects.toThrow('ffmpeg peaks failed')
   expect(getWaveform(db, 'memo-1')).toMatchObject(stored)
 })
 
-test("without an open index the envelope goes to the library's own", async () => {
-  const made = await ensureWaveform(request)
-  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
-  expect(getWaveform(index, 'memo-1')?.peaksJson).toBe(JSON.stringify(made.peaks))
-  index.close()
+test('the library is open only while the envelope is looked up and stored', async () => {
+  const made = await ensureWaveform(withIndex, request)
+  const stored = withIndex((index) => getWaveform(index, 'memo-1'))
+  expect(stored?.peaksJson).toBe(JSON.stringify(made.peaks))
 })

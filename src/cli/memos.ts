@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { parseArgs } from 'node:util'
-import { type BuiltSource, resolveVoiceMemoSource } from '../voice-memos/buildSource.ts'
+import { type BuiltSource, resolveVoiceMemoSource } from '../library/buildSource.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 
 const DEFAULT_LIMIT = 20

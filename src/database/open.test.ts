@@ -91,12 +91,15 @@ test('an index that a crash emptied leaves the last copy of the library alone', 
   expect(readFileSync(backup, 'utf8')).toBe('the library')
 })
 
-test('the index of a newer build opens as it is', () => {
+test('the index of a newer build is refused, and opens as it is for a fresh start', () => {
   openWorkbenchIndex(path).close()
   const newer = new Database(path)
   newer.pragma('user_version = 36')
+  newer.exec('DROP TABLE waveforms')
   newer.close()
-  openWorkbenchIndex(path).close()
+  expect(() => openWorkbenchIndex(path)).toThrow('newer Pellucrane')
+  expect(lookInto(path, tablesOf)).not.toContain('waveforms')
+  openWorkbenchIndex(path, { acceptNewer: true }).close()
   expect(versionOf(path)).toBe(36)
   expect(existsSync(backup)).toBe(false)
 })

@@ -35,16 +35,30 @@ function keepBackup(dbPath: string) {
 /** SQLite's own lower() leaves every letter beyond ASCII as it is. */
 const unicodeLower = (text: unknown) => (typeof text === 'string' ? text.toLowerCase() : null)
 
+/** The window answers with its own screen; everyone else says this. */
+export class NewerLibraryError extends Error {
+  override name = 'NewerLibraryError'
+
+  constructor() {
+    super(
+      'This library was made by a newer Pellucrane, so this one changes nothing in it. Get the latest version to open it.',
+    )
+  }
+}
+
 /**
- * The library index, made or upgraded as needed. Open it for one unit of work and close it when that ends, whatever the
+ * The library index, made or upgraded as needed. One that a newer version wrote is left alone: only a fresh start, which
+ * empties it, may pass `acceptNewer`. Open it for one unit of work and close it when that ends, whatever the
  * outcome: every process does the same, and SQLite's own locks are all that lies between them.
  */
-export function openWorkbenchIndex(dbPath: string) {
+export function openWorkbenchIndex(dbPath: string, { acceptNewer = false } = {}) {
   mkdirSync(dirname(dbPath), { recursive: true })
   const isNew = !existsSync(dbPath)
   const index = new Database(dbPath, { timeout: BUSY_TIMEOUT_MS })
   try {
-    const isOld = getUserVersion(index) < CURRENT_SCHEMA_VERSION
+    const version = getUserVersion(index)
+    if (version > CURRENT_SCHEMA_VERSION && !acceptNewer) throw new NewerLibraryError()
+    const isOld = version < CURRENT_SCHEMA_VERSION
     if (isOld && !isNew) keepBackup(dbPath)
     switchToWriteAheadLog(index)
     // The binding's own choice lets a power cut take changes that were confirmed while another process had the index open.

@@ -37,19 +37,25 @@ export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
       WHERE transcripts.status = 'ready' AND source_id NOT IN (SELECT source_id FROM title_suggestions)`,
   )
 
+const CHANGES = `(
+  SELECT source_id, updated_at AS at FROM recordings
+  UNION ALL SELECT source_id, updated_at FROM recording_labels
+  UNION ALL SELECT source_id, updated_at FROM recording_state
+  UNION ALL SELECT source_id, suggested_at FROM title_suggestions
+  UNION ALL SELECT source_id, transcribed_at FROM transcripts
+)`
+
 /** When each recording last changed on this Mac. */
-export function listModifiedAt(index: ReadableIndex) {
-  const rows = index
-    .prepare<[], [string, string]>(
-      `SELECT source_id, MAX(at) FROM (
-         SELECT source_id, updated_at AS at FROM recordings
-         UNION ALL SELECT source_id, updated_at FROM recording_labels
-         UNION ALL SELECT source_id, updated_at FROM recording_state
-         UNION ALL SELECT source_id, suggested_at FROM title_suggestions
-         UNION ALL SELECT source_id, transcribed_at FROM transcripts
-       ) GROUP BY source_id`,
-    )
-    .raw()
-    .all()
-  return new Map(rows)
-}
+export const listModifiedAt = (index: ReadableIndex) =>
+  new Map(
+    index
+      .prepare<[], [string, string]>(`SELECT source_id, MAX(at) FROM ${CHANGES} GROUP BY source_id`)
+      .raw()
+      .all(),
+  )
+
+export const getModifiedAt = (index: ReadableIndex, sourceId: string) =>
+  index
+    .prepare<[string], string | null>(`SELECT MAX(at) FROM ${CHANGES} WHERE source_id = ?`)
+    .pluck()
+    .get(sourceId) ?? null

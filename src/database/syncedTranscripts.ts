@@ -1,7 +1,7 @@
 import type { TranscriptRow } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
 import { syncCategoryTags } from './labels.ts'
-import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titles.ts'
+import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
 import { getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
 

@@ -89,3 +89,28 @@ export function setTakeFamilyName(
     .prepare('UPDATE takes SET family_name = ?, family_title = ? WHERE source_id = ?')
     .run(familyName, familyTitle, sourceId)
 }
+
+/** Archived and deleted takes make room for others. */
+const COUNT_LIVE_TAKES = `
+  SELECT family_source_id, COUNT(*) FROM takes
+  WHERE NOT EXISTS (SELECT 1 FROM recording_state WHERE recording_state.source_id = takes.source_id)`
+
+/** How many takes the families with any have, the first track counting as one. */
+export const liveTakeCounts = (index: ReadableIndex) =>
+  new Map(
+    index
+      .prepare<[], [string, number]>(`${COUNT_LIVE_TAKES} GROUP BY family_source_id`)
+      .raw()
+      .all()
+      .map(([family, recorded]) => [family, recorded + 1]),
+  )
+
+/** The same for the family of one recording, whichever of its members that is. */
+export function liveTakeCount(index: ReadableIndex, sourceId: string) {
+  const [, recorded = 0] =
+    index
+      .prepare<[string], [string, number]>(`${COUNT_LIVE_TAKES} AND family_source_id = ?`)
+      .raw()
+      .get(takeFamilyOf(index, sourceId)) ?? []
+  return recorded + 1
+}

@@ -3,7 +3,7 @@ import { openTestIndex } from '../../test/testIndex.ts'
 import { setRecordingLabels } from './labels.ts'
 import { upsertTranscript } from './machineTranscripts.ts'
 import { listTitleCorrections } from './titleCorrections.ts'
-import { updateUserTitle, upsertTitleSuggestion } from './titles.ts'
+import { updateUserTitle, upsertTitleSuggestion } from './titleSuggestions.ts'
 
 test('corrections show what the user made of the machine’s titles, latest first', () => {
   const index = openTestIndex()

@@ -5,7 +5,7 @@ import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { getRecordingLabelsByIds } from './labels.ts'
 import { openWorkbenchIndex } from './open.ts'
 import { listOutboxOps, type OutboxRow } from './outbox.ts'
-import { getTitleSuggestionsByIds } from './titles.ts'
+import { getTitleSuggestionsByIds } from './titleSuggestions.ts'
 import { getTranscriptsByIds } from './transcripts.ts'
 
 /** A longer run meets rarer moments. */

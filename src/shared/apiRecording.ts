@@ -1,5 +1,5 @@
 import type { EffectiveCategory } from './categories.ts'
-import type { TitleSuggestionRow } from './titles.ts'
+import type { TitleSuggestionRow } from './displayTitle.ts'
 import type { TranscriptRow } from './transcript.ts'
 
 /** One kind of sound that was heard in a recording. */

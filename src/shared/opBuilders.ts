@@ -1,6 +1,6 @@
+import { resolveSuggestedTitle, type TitleSuggestionRow } from './displayTitle.ts'
 import type { CaptureBlock, LifecycleState, OutboxOp } from './syncOp.ts'
 import { isCategoryTag, isMinedTag } from './tags.ts'
-import { resolveSuggestedTitle, type TitleSuggestionRow } from './titles.ts'
 import type { TranscriptRow } from './transcript.ts'
 
 export interface CreationFacts {

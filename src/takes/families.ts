@@ -1,5 +1,4 @@
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
-import { getRecordingStates } from '../database/recordingState.ts'
 import {
   getTake,
   listTakes,
@@ -8,11 +7,11 @@ import {
   type TakeRow,
   takeFamilyOf,
 } from '../database/takes.ts'
-import { getTitleSuggestion, updateUserTitle } from '../database/titles.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { resolveSuggestedTitle } from '../shared/displayTitle.ts'
 import { takeName } from '../shared/takes.ts'
-import { resolveSuggestedTitle } from '../shared/titles.ts'
 import { changeTakeSidecar, takeFilesIn } from './folder.ts'
 import { readTakeSidecar } from './sidecar.ts'
 
@@ -88,18 +87,3 @@ function joinFamily(
   }
   return row
 }
-
-/** How many takes the families with any have, the first track counting as one. Archived and deleted ones make room. */
-export function liveTakeCounts(index: ReadableIndex) {
-  const takes = listTakes(index)
-  const states = getRecordingStates(index, [...takes.keys()])
-  const counts = new Map<string, number>()
-  for (const { sourceId, familySourceId } of takes.values()) {
-    if (!states.has(sourceId)) counts.set(familySourceId, (counts.get(familySourceId) ?? 1) + 1)
-  }
-  return counts
-}
-
-/** The same for the family of one recording, whichever of its members that is. */
-export const liveTakeCount = (index: ReadableIndex, sourceId: string) =>
-  liveTakeCounts(index).get(takeFamilyOf(index, sourceId)) ?? 1

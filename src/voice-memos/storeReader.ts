@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import Database from 'better-sqlite3'
 import { WEB_SITE } from '../shared/buildSettings.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import { resolvePreferredTitle } from './titles.ts'
+import { resolvePreferredTitle } from './memoNames.ts'
 import type { VoiceMemoRecord } from './types.ts'
 
 /** Voice Memos' own database. Nobody documents it, and its tables and columns were renamed more than once. */

@@ -5,8 +5,8 @@ import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vit
 import { makeSampleLibrary, type SampleRecording } from '../../scripts/sample-library/sampleLibrary.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { readEmbeddedTranscriptFile } from './embeddedTranscript.ts'
+import { voiceMemosName } from './memoNames.ts'
 import { SyncedStoreSource, syncedStoreDbPath, touchSyncedStore } from './syncedStore.ts'
-import { voiceMemosName } from './titles.ts'
 
 function testFolder() {
   const folder = makeTempFolder('pellucrane-store-')

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { listOutboxOps } from '../../src/database/outbox.ts'
-import { updateUserTitle } from '../../src/database/titles.ts'
+import { updateUserTitle } from '../../src/database/titleSuggestions.ts'
 import { openApp, rows } from './openApp.ts'
 
 test('a killed server is missed and found again, and nothing typed or sorted meanwhile is lost', async () => {

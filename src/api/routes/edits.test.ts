@@ -6,7 +6,7 @@ import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labe
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
 import { countOutboxOps, listOutboxOps, withoutOutboxEmission } from '../../database/outbox.ts'
 import { registerTake, setTakeFamilyName } from '../../database/takes.ts'
-import { getTitleSuggestion, updateUserTitle } from '../../database/titles.ts'
+import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { getTranscript } from '../../database/transcripts.ts'
 import { WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { writeTakeSidecar } from '../../takes/sidecar.ts'

@@ -5,32 +5,31 @@ import {
   setRecordingLabels,
   syncCategoryTags,
 } from '../../database/labels.ts'
-import { updateUserTitle } from '../../database/titles.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import {
   clearUserTranscript,
   resetUserTranscript,
   updateUserTranscript,
 } from '../../database/userTranscripts.ts'
+import { transcriptFromRow } from '../../library/apiRecording.ts'
+import { followFamilyTitles } from '../../library/followTitles.ts'
+import { shownTitleFor } from '../../library/shownTitle.ts'
+import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
-import { parseTranscriptSegments } from '../../shared/transcriptSegments.ts'
-import { followFamilyTitles } from '../../takes/followTitles.ts'
 import { noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
-import { assessTranscriptQuality } from '../../title/transcriptQuality.ts'
-import { transcriptFromRow } from '../../voice-memos/apiRecording.ts'
-import { shownTitleFor } from '../../voice-memos/shownTitle.ts'
+import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonBody, readJsonFields } from '../bodies.ts'
-import { recordingFinder } from '../findRecording.ts'
-import { forRecording } from '../forRecording.ts'
+import { forWholeRecording } from '../forRecording.ts'
 import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
-import { DEFAULT_LIMIT, type ServerState } from '../serverState.ts'
+import type { ServerState } from '../serverState.ts'
 
-const rename = forRecording(async ({ server, request, response }, recording) => {
+const rename = forWholeRecording(async ({ server, request, response }, recording) => {
   const { sourceId, deviceId, title: sourceTitle } = recording
   const { title: given } = await readJsonFields(request)
   const newTitle = typeof given === 'string' ? given.trim() : ''
@@ -67,10 +66,10 @@ function nameByWords(server: ServerState, sourceId: string, text: string) {
   if (!sidecar) return
   const title = noteTitleFromWords(text, sidecar.title ?? 'New Recording')
   writeTakeSidecar(folder, sourceId, { ...sidecar, title })
-  server.refreshSource()
+  server.library.refresh()
 }
 
-const saveWords = forRecording(async ({ server, request, response }, { sourceId }) => {
+const saveWords = forWholeRecording(async ({ server, request, response }, { sourceId }) => {
   const segments = parseTranscriptSegments(await readJsonBody(request))
   if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')
   const text = segments.map((segment) => segment.text).join('\n')
@@ -88,7 +87,7 @@ const saveWords = forRecording(async ({ server, request, response }, { sourceId 
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
 
-const resetWords = forRecording(({ server, response }, { sourceId }) => {
+const resetWords = forWholeRecording(({ server, response }, { sourceId }) => {
   const transcript = server.withIndex((index) => resetUserTranscript(index, sourceId))
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
@@ -100,14 +99,14 @@ const saveLabels = answerFailures(500, async ({ server, request, response }) => 
   const items = labelItemsIn((await readJsonFields(request)).items)
   if (!items.length) return sendError(response, 400, NO_ITEMS)
   const ids = items.map(({ id }) => id)
-  const library = items.some(hasTrim) ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
-  const find = recordingFinder(library)
+  const trimmed = await Promise.all(items.filter(hasTrim).map(({ id }) => server.library.findWhole(id)))
+  const durations = new Map(trimmed.map((track) => [track?.sourceId, track?.durationSeconds]))
 
   const saved = server.withIndex((index) =>
     withTransaction(index, () => {
       const before = getRecordingLabelsByIds(index, ids)
       const checked = labelPatches(items, (id) => ({
-        durationSeconds: find(id)?.durationSeconds ?? null,
+        durationSeconds: durations.get(id) ?? null,
         labels: before.get(id) ?? DEFAULT_RECORDING_LABELS,
       }))
       if (!checked.ok) return checked

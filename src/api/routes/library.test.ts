@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { upsertDeletedNames } from '../../database/deletedNames.ts'
@@ -8,7 +8,7 @@ import { openWorkbenchIndex } from '../../database/open.ts'
 import { getRecordingState, setRecordingState } from '../../database/recordingState.ts'
 import { insertSnippet } from '../../database/snippets.ts'
 import { registerTake } from '../../database/takes.ts'
-import { updateUserTitle } from '../../database/titles.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import type { ApiRecording, PeaksResponse, RecordingListResponse } from '../../shared/apiRecording.ts'
 import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath } from '../../voice-memos/syncedStore.ts'
@@ -53,6 +53,41 @@ test('a page is cut from the whole library, whose totals it tells', async () => 
   expect(page.recordings.map(({ id }) => id)).toEqual(['a', 'b'])
   for (const query of ['', '?limit=', '?limit=0', '?limit=many', '?limit=-1']) {
     expect((await list(query)).recordings, query).toHaveLength(3)
+  }
+})
+
+test('what does not fit is the oldest memo, never what was made here', async () => {
+  const recordings = [3, 1, 2].map((day) => recordingOf(`memo-${day}`, { recordedAt: `2026-03-0${day}` }))
+  const { list } = await startLibrary([
+    ...recordings,
+    recordingOf('take:1', { recordedAt: '2020-01-01' }),
+    recordingOf('note:1'),
+  ])
+  const { recordings: page } = await list('?limit=4')
+  expect(page.map(({ id }) => id)).toEqual(['memo-3', 'memo-2', 'take:1', 'note:1'])
+})
+
+test('a list that is still the same is not sent again', async () => {
+  const recordings = [recordingOf('memo-1', { title: 'Quay' })]
+  const { ask, index } = await startLibrary(recordings)
+  const listWith = (tag: string) => ask('/api/recordings', { headers: { 'If-None-Match': tag } })
+  const settledTag = () =>
+    vi.waitFor(async () => {
+      const tag = (await ask('/api/recordings')).headers.get('etag')
+      expect(tag).not.toBeNull()
+      return tag ?? ''
+    })
+
+  const changes: (() => void)[] = [
+    () => void updateUserTitle(index, 'memo-1', 'Harbour', 'Quay'),
+    () => void recordings.push(recordingOf('memo-2')),
+    () => void recordings.splice(0, 1, recordingOf('memo-1', { title: 'Pier' })),
+  ]
+  for (const change of changes) {
+    const tag = await settledTag()
+    expect((await listWith(tag)).status).toBe(304)
+    change()
+    expect((await listWith(tag)).status).toBe(200)
   }
 })
 

@@ -1,62 +1,79 @@
 import { ensureWaveform } from '../../audio/waveform.ts'
 import { getRecordingState } from '../../database/recordingState.ts'
-import { getSnippet } from '../../database/snippets.ts'
-import { getTake } from '../../database/takes.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { buildCompositeSource } from '../../library/buildSource.ts'
+import { describeRecording, originalIdsOf } from '../../library/describeRecordings.ts'
+import { LIBRARY_LIMIT } from '../../library/library.ts'
 import type { PeaksResponse } from '../../shared/apiRecording.ts'
-import { buildCompositeSource } from '../../voice-memos/buildSource.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { ensureBrowserAudio } from '../browserAudio.ts'
-import { describeRecordings } from '../describeRecordings.ts'
 import { forRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { indexTag } from '../libraryTag.ts'
 import { libraryJson, listLibrary } from '../listLibrary.ts'
 import { sendError, sendJson, sendJsonBytes, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
-import { DEFAULT_LIMIT } from '../serverState.ts'
 import { streamFile } from '../streamFile.ts'
 
 const NO_SOURCES = 'No ingest sources are configured. Add Voice Memos, an import folder, or Apple Notes.'
 const NO_AUDIO = 'Audio file missing'
+/** Listings are counted anew by each process. */
+const STARTED_AT = Date.now()
 
 function limitOf(url: URL) {
   const limit = Math.trunc(Number(url.searchParams.get('limit')))
-  return limit > 0 ? limit : DEFAULT_LIMIT
+  return limit > 0 ? limit : LIBRARY_LIMIT
 }
 
-async function sendLibrary({ server, response, url }: ApiCall) {
+/** Tells a list that is still the same from a new one, at little more cost than asking the sources. */
+function tagOf(revision: number, kind: string, limit: number) {
+  const index = indexTag(WORKBENCH_INDEX_DB_PATH)
+  return index === null ? null : `"${STARTED_AT}-${revision}-${kind}-${limit}-${index}"`
+}
+
+async function sendLibrary({ server, request, response, url }: ApiCall) {
   const { kind, importFolderPath, appleNotesFolder } = buildCompositeSource()
   if (!syncedStoreExists() && !importFolderPath && !appleNotesFolder) {
     return sendError(response, 503, NO_SOURCES)
   }
+  const limit = limitOf(url)
   // The totals are of everything, so a small limit reads no less.
-  const records = await server.source.listRecordings({ limit: DEFAULT_LIMIT })
+  const { records, revision } = await server.library.list()
+  const tag = tagOf(revision, kind, limit)
+  if (tag !== null && request.headers['if-none-match'] === tag) {
+    response.writeHead(304, { ETag: tag }).end()
+    return
+  }
   const json = server.withIndex((index) =>
-    libraryJson({ source: kind, ...listLibrary(index, records, limitOf(url)) }),
+    libraryJson({ source: kind, ...listLibrary(index, records, limit) }),
   )
+  if (tag !== null) response.setHeader('ETag', tag)
   sendJsonBytes(response, 200, json)
 }
 
 async function sendRecording({ server, response }: ApiCall, record: VoiceMemoRecord) {
   const { sourceId } = record
-  const { isDeleted, isPart } = server.withIndex((index) => ({
+  const { isDeleted, originalIds } = server.withIndex((index) => ({
     isDeleted: getRecordingState(index, sourceId) === 'deleted',
-    isPart: getSnippet(index, sourceId) !== null || getTake(index, sourceId) !== null,
+    originalIds: originalIdsOf(index, sourceId),
   }))
   if (isDeleted) return sendError(response, 404, RECORDING_NOT_FOUND)
 
-  // Clips and takes link back to their originals, as long as those are listed.
-  const library = isPart ? await server.source.listRecordings({ limit: DEFAULT_LIMIT }) : []
-  const listed = new Map(library.map((other) => [other.sourceId, other]))
-  const [recording] = server.withIndex((index) => [...describeRecordings(index, [record], listed)])
+  const originals = new Map<string, VoiceMemoRecord>()
+  for (const id of originalIds) {
+    const original = await server.library.findWhole(id)
+    if (original) originals.set(id, original)
+  }
+  const recording = server.withIndex((index) => describeRecording(index, record, originals))
   sendJson(response, 200, recording)
 }
 
 async function sendAudio({ server, request, response, params: { id = '' } }: ApiCall) {
-  const record = await server.findRecording(id)
+  const record = await server.library.find(id)
   const state = record && server.withIndex((index) => getRecordingState(index, record.sourceId))
   if (!record || state === 'deleted') return sendText(response, 404, RECORDING_NOT_FOUND)
-  const path = await server.source.resolveAudio(record)
+  const path = await server.library.resolveAudio(record)
   if (!path) return sendText(response, 404, NO_AUDIO)
 
   const audio = await ensureBrowserAudio(path).catch((error) => {
@@ -69,11 +86,9 @@ async function sendAudio({ server, request, response, params: { id = '' } }: Api
 
 async function sendPeaks({ server, response }: ApiCall, record: VoiceMemoRecord) {
   const { sourceId, durationSeconds } = record
-  const audioPath = await server.source.resolveAudio(record)
+  const audioPath = await server.library.resolveAudio(record)
   if (!audioPath) return sendError(response, 404, NO_AUDIO)
-  // The envelope opens the index for itself, so whether that may be done is asked first.
-  server.withIndex(() => {})
-  const envelope = await ensureWaveform({ sourceId, audioPath, durationSeconds })
+  const envelope = await ensureWaveform(server.withIndex, { sourceId, audioPath, durationSeconds })
   const peaks: PeaksResponse = { id: sourceId, ...envelope }
   sendJson(response, 200, peaks)
 }

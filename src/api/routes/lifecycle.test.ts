@@ -5,7 +5,7 @@ import { openServerIndex, recordingOf, startTestServer } from '../../../test/api
 import { useStandIns } from '../../../test/standIns.ts'
 import { listOutboxOps, withoutOutboxEmission } from '../../database/outbox.ts'
 import { getRecordingState } from '../../database/recordingState.ts'
-import { updateUserTitle } from '../../database/titles.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { pretendPlatform } from '../../runtime/hostPlatform.ts'
 import { readTelemetryState } from '../../telemetry/counters.ts'
@@ -30,7 +30,7 @@ test('archived, restored: each change once for the phone, and every archiving co
     status: 200,
     body: { ok: true, ids: ['memo-1', 'unlisted'], state: 'trashed' },
   })
-  expect(await post('memo/trash')).toEqual({
+  expect(await post('memo-1/trash')).toEqual({
     status: 200,
     body: { ok: true, id: 'memo-1', state: 'trashed' },
   })
@@ -57,19 +57,12 @@ test('what is deleted for good is remembered by its names, which a restore forge
     recordingOf('phone:1', { title: 'Stage' }),
   ])
   withoutOutboxEmission(() => void updateUserTitle(index, 'memo-1', 'Harbour Lights', 'Quay'))
-  const ids = ['memo-1', 'memo-2', 'memo-3', 'phone', 'unlisted']
+  const ids = ['memo-1', 'memo-2', 'memo-3', 'phone:1', 'unlisted']
   expect(await post('state', { ids, state: 'deleted' })).toEqual({
     status: 200,
     body: { ok: true, ids, state: 'deleted' },
   })
-  expect([...ids, 'phone:1'].map(stateOf)).toEqual([
-    'deleted',
-    'deleted',
-    'deleted',
-    'active',
-    'deleted',
-    'deleted',
-  ])
+  expect(ids.map(stateOf)).toEqual(ids.map(() => 'deleted'))
   expect(tombstones()).toEqual([
     ['memo-1', 'harbour lights', 'quay'],
     ['memo-2', 'new tune', 'new tune'],
@@ -86,10 +79,14 @@ test.each([
   ['state', { ids: ['', 5, null], state: 'trashed' }, 400, 'ids must be a non-empty array of strings'],
   ['state', { ids: ['memo-1'], state: 'gone' }, 400, "state must be 'trashed', 'active', or 'deleted'"],
   ['other/trash', undefined, 404, 'Recording not found'],
+  // Half an id could name another recording than was meant.
+  ['memo/trash', undefined, 404, 'Recording not found'],
+  ['memo/delete', undefined, 404, 'Recording not found'],
+  [`${encodeURIComponent('take:')}/trash-file`, undefined, 404, 'Recording not found'],
   ['other/restore', undefined, 404, 'Recording not found'],
   ['other/delete', undefined, 404, 'Recording not found'],
 ])('%s refuses %j', async (path, body, status, error) => {
-  const { post, ops } = await startLibrary([recordingOf('memo-1')])
+  const { post, ops } = await startLibrary([recordingOf('memo-1'), recordingOf('take:1')])
   expect(await post(path, body)).toEqual({ status, body: { error } })
   expect(ops()).toEqual([])
 })

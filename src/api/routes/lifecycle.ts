@@ -1,23 +1,22 @@
 import type { WritableIndex } from '../../database/access.ts'
 import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../../database/deletedNames.ts'
 import { clearRecordingStates, setRecordingStates } from '../../database/recordingState.ts'
-import { getTitleSuggestionsByIds } from '../../database/titles.ts'
+import { getTitleSuggestionsByIds } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import { nameTombstoneFor } from '../../database/visibility.ts'
 import { isInside } from '../../filesystem/inside.ts'
+import { moveToTrash } from '../../runtime/moveToTrash.ts'
+import { displayTitleFor } from '../../shared/displayTitle.ts'
 import { isTakeId } from '../../shared/sourceIds.ts'
 import type { LifecycleState } from '../../shared/syncOp.ts'
-import { displayTitleFor } from '../../shared/titles.ts'
-import { moveToTrash } from '../../takes/moveToTrash.ts'
 import { incrementTelemetryCounter } from '../../telemetry/counters.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
-import { recordingFinder } from '../findRecording.ts'
-import { forRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
-import { DEFAULT_LIMIT, type ServerState } from '../serverState.ts'
+import type { ServerState } from '../serverState.ts'
 
 const STATES: readonly LifecycleState[] = ['trashed', 'active', 'deleted']
 
@@ -38,15 +37,16 @@ function markDeletedWithNameTombstones(index: WritableIndex, recordings: readonl
 }
 
 async function deleteForGood(server: ServerState, ids: readonly string[]) {
-  const find = recordingFinder(await server.source.listRecordings({ limit: DEFAULT_LIMIT }))
-  const found = ids.flatMap((id) => find(id) ?? [])
+  // Listed anew: a deletion holds only while the recording bears the name that it has now.
+  const { byId } = await server.library.list()
+  const found = ids.flatMap((id) => byId.get(id) ?? [])
   server.withIndex((index) =>
     withTransaction(index, () => {
       markDeletedWithNameTombstones(index, found)
       // What isn't listed now must stay hidden should it come back.
       setRecordingStates(
         index,
-        ids.filter((id) => !find(id)),
+        ids.filter((id) => !byId.has(id)),
         'deleted',
       )
     }),
@@ -80,7 +80,7 @@ const setStates = answerFailures(500, async ({ server, request, response }) => {
 })
 
 const setStateOfOne = (state: LifecycleState) =>
-  forRecording(async ({ server, response }, { sourceId: id }) => {
+  forWholeRecording(async ({ server, response }, { sourceId: id }) => {
     await setState(server, [id], state)
     sendJson(response, 200, { ok: true, id, state })
   })
@@ -90,20 +90,17 @@ const trashFile = answerFailures(500, async ({ server, response, params: { id = 
     const refusal = 'Only a take can be moved to the Trash. Pellucrane never changes your Voice Memos.'
     return sendError(response, 403, refusal)
   }
-  const take = await server.findRecording(id)
+  const take = (await server.library.list()).byId.get(id)
   if (!take) return sendError(response, 404, RECORDING_NOT_FOUND)
-  const path = await server.source.resolveAudio(take)
+  const path = await server.library.resolveAudio(take)
   // A take of another Mac plays from the folder they share, where its file is that Mac's.
   if (!path || !isInside(server.takes.folder, path)) return sendError(response, 404, 'Audio file not found')
 
   // Opened before the file goes, so that nothing goes while the index can't be had.
-  const index = server.openIndex()
-  try {
+  await server.withIndex(async (index) => {
     await moveToTrash(path)
     markDeletedWithNameTombstones(index, [take])
-  } finally {
-    index.close()
-  }
+  })
   sendJson(response, 200, { ok: true, id: take.sourceId, state: 'deleted' })
 })
 

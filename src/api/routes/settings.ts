@@ -52,7 +52,7 @@ async function changeSettings(call: ApiCall) {
     clearTelemetryCounters()
     logger.info('telemetry.held_deleted', { from: 'settings' })
   }
-  call.server.refreshSource()
+  call.server.library.refresh()
   sendSettings(call)
 }
 

@@ -25,7 +25,7 @@ export const systemRoutes: Route[] = [
     path: '/api/health',
     handle: async ({ server, response }) => {
       const syncedStore = syncedStoreExists()
-      const found = syncedStore ? await server.source.inspect() : null
+      const found = syncedStore ? await server.library.source.inspect() : null
       sendJson(response, 200, {
         ok: found?.ok ?? false,
         syncedStore,

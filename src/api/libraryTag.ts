@@ -1,0 +1,17 @@
+import { statSync } from 'node:fs'
+
+/**
+ * Two changes within one tick of the file system's clock can look alike. A file that changed so recently isn't trusted
+ * to show the next change.
+ */
+const CLOCK_TICK_MS = 50
+
+/**
+ * Changes whenever the index does, without opening it; null when that can't be told now. Read it before the index: what is
+ * written in between then shows at the next question.
+ */
+export function indexTag(dbPath: string, now = Date.now()) {
+  const facts = [dbPath, `${dbPath}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }))
+  if (facts.some((file) => file && file.mtimeMs > now - CLOCK_TICK_MS)) return null
+  return facts.map((file) => (file ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
+}

@@ -1,0 +1,29 @@
+import { join } from 'node:path'
+import { readJsonFile } from '../../filesystem/jsonFile.ts'
+import { WORKBENCH_CACHE_DIR } from '../../filesystem/paths.ts'
+import { isRecord } from '../../shared/isRecord.ts'
+
+/** The audio attachments of the user's notes, a folder for each note. */
+export const APPLE_NOTES_AUDIO_DIR = join(WORKBENCH_CACHE_DIR, 'apple-notes-audio')
+export const APPLE_NOTES_ID_CACHE_PATH = join(WORKBENCH_CACHE_DIR, 'apple-notes-ids.json')
+
+/** Hidden, so that it's never taken for an attachment. */
+export const NOTE_FACTS_FILE = '.note.json'
+
+/** What an attachment can't tell about its note. */
+export interface NoteAudioFacts {
+  noteId: string
+  createdAt: string | null
+  modifiedAt: string | null
+}
+
+export function readNoteAudioFacts(noteFolder: string): NoteAudioFacts | null {
+  const facts = readJsonFile(join(noteFolder, NOTE_FACTS_FILE))
+  if (!isRecord(facts)) return null
+  const text = (value: unknown) => (typeof value === 'string' ? value : null)
+  return {
+    noteId: text(facts.noteId) ?? '',
+    createdAt: text(facts.createdAt),
+    modifiedAt: text(facts.modifiedAt),
+  }
+}

@@ -1,0 +1,93 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join, normalize, posix, relative } from 'node:path'
+import { expect, test } from 'vitest'
+import { repoRoot } from '../src/filesystem/repoRoot.ts'
+
+/** The folders of src/: each uses those of its own line and the lines above, never those below. */
+const ORDER = [
+  ['shared'],
+  ['app', 'filesystem', 'diagnostics', 'runtime', 'settings', 'pro'],
+  ['database'],
+  ['audio', 'container'],
+  ['takes', 'snippets'],
+  ['voice-memos'],
+  ['library'],
+  ['analysis', 'transcription'],
+  ['stems', 'grouping'],
+  ['title'],
+  ['apple-notes', 'sync', 'share', 'video', 'profile', 'telemetry', 'help', 'dev'],
+  ['processing'],
+  ['api', 'cli', 'watch'],
+]
+
+/** These alone may name the packages of the desktop shell, which start a download in plain Node. */
+const SHELL_PACKAGES = /^(electron|electron-updater|@sentry\/electron)(\/|$)/
+const SHELL_DOOR = /^shell\/host\/electron[^/]*\.ts$/
+
+const SPECIFIER = /(?:\bfrom\s*|\bimport\s*\(?\s*)(['"])([^'"\n]+)\1/g
+
+const root = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
+const place = (folder: string) => ORDER.findIndex((line) => line.includes(folder))
+
+/** What a file may not import, by the two paths from the checkout; a package is its name. */
+function fault(file: string, imported: string) {
+  const [top, folder = ''] = file.split('/')
+  const [importedTop, importedFolder = ''] = imported.split('/')
+  const isTest = /\.test\.tsx?$/.test(file)
+  if (SHELL_PACKAGES.test(imported)) return SHELL_DOOR.test(file) ? null : 'only the shell host names it'
+  if (isTest) return null
+  if (file.startsWith('src/shared/')) {
+    return imported.startsWith('src/shared/') ? null : 'shared rules import nothing but themselves'
+  }
+  if (top === 'web') {
+    const isOutside = importedTop === 'src' && importedFolder !== 'shared'
+    return isOutside || imported.startsWith('node:') ? 'the window reaches everything else by HTTP' : null
+  }
+  if (top === 'control-plane') {
+    const isApp = ['src', 'shell', 'web'].includes(importedTop ?? '') && importedFolder !== 'shared'
+    return isApp ? 'the control plane uses the shared rules alone' : null
+  }
+  if (top !== 'src') return null
+  if (importedTop === 'shell' || importedTop === 'web') return 'src/ works without a window'
+  if (importedTop !== 'src') return null
+  return place(importedFolder) <= place(folder) ? null : `${folder}/ stands above ${importedFolder}/`
+}
+
+const sourcesIn = (folder: string) =>
+  readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' })
+    .map((name) => posix.join(folder, name))
+    .filter((path) => /\.tsx?$/.test(path) && !path.includes('node_modules') && !path.includes('/dist/'))
+
+function importsOf(file: string) {
+  const text = readFileSync(join(root, file), 'utf8')
+  return Array.from(text.matchAll(SPECIFIER), ([, , specifier = '']) => {
+    if (specifier.startsWith('#shared/')) return specifier.replace('#', 'src/')
+    if (!specifier.startsWith('.')) return specifier
+    return relative(root, normalize(join(root, file, '..', specifier)))
+  })
+}
+
+test('every folder imports only what stands above it', () => {
+  const tops = readdirSync(root).filter((name) => ['src', 'web', 'shell', 'control-plane'].includes(name))
+  const files = tops.flatMap(sourcesIn)
+  expect(files.length).toBeGreaterThan(100)
+  const unknown = readdirSync(join(root, 'src')).filter((folder) => place(folder) < 0)
+  expect(unknown).toEqual([])
+  const faults = files.flatMap((file) =>
+    importsOf(file).flatMap((imported) => {
+      const reason = fault(file, imported)
+      return reason === null ? [] : `${file} imports ${imported}: ${reason}`
+    }),
+  )
+  expect(faults).toEqual([])
+})
+
+test.each([
+  ['src/database/open.ts', 'src/sync/pass.ts'],
+  ['src/library/sources/deep/one.ts', 'src/api/server.ts'],
+  ['src/shared/tags.ts', 'node:fs'],
+  ['web/src/state/library.tsx', 'src/database/open.ts'],
+  ['shell/main.ts', 'electron'],
+])('%s may not import %s', (file, imported) => {
+  expect(fault(file, imported)).not.toBeNull()
+})
