@@ -3,7 +3,7 @@ import { upsertAnalysis } from '../src/database/analyses.ts'
 import { setRecordingLabels } from '../src/database/labels.ts'
 import { upsertTranscript } from '../src/database/machineTranscripts.ts'
 import { setRecordingStates } from '../src/database/recordingState.ts'
-import { upsertTitleSuggestion } from '../src/database/titles.ts'
+import { upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
 import { withTransaction } from '../src/database/transaction.ts'
 
 const LINES = 24

@@ -2,7 +2,7 @@ import type { ReadableIndex } from '../src/database/access.ts'
 import { getAnalysesByIds } from '../src/database/analyses.ts'
 import { getRecordingLabelsByIds } from '../src/database/labels.ts'
 import { getRecordingStates } from '../src/database/recordingState.ts'
-import { getTitleSuggestionsByIds } from '../src/database/titles.ts'
+import { getTitleSuggestionsByIds } from '../src/database/titleSuggestions.ts'
 import { getTranscriptsByIds } from '../src/database/transcripts.ts'
 
 /** All that the library list asks of the index about its recordings, by the table it comes from. */

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { makeSampleLibrary } from '../scripts/sample-library/sampleLibrary.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
-import { CompositeSource } from '../src/voice-memos/compositeSource.ts'
+import { CompositeSource } from '../src/library/compositeSource.ts'
 import { SyncedStoreSource, syncedStoreDbPath } from '../src/voice-memos/syncedStore.ts'
 import { fastestInTurns } from './inTurns.ts'
 

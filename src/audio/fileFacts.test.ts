@@ -6,7 +6,7 @@ import { stopClock } from '../../test/stoppedClock.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
-import { bestRecordedAt, dateFromFileName, parseFileFacts, probeFileFacts } from './fileFacts.ts'
+import { parseFileFacts, probeFileFacts } from './fileFacts.ts'
 
 test.each([
   ['  Duration: 00:00:03.20, start: 0', 3.2, null],
@@ -18,21 +18,6 @@ test.each([
   ['creation_time   : yesterday', null, null],
 ])('%s', (description, durationSeconds, createdAt) => {
   expect(parseFileFacts(description)).toEqual({ durationSeconds, createdAt })
-})
-
-test.each([
-  ['20161205 143000.m4a', '2016-12-05'],
-  ['2022-09-19 14.53.m4a', '2022-09-19'],
-  ['09.19.2022_1453PM.m4a', '2022-09-19'],
-  ['idea_2024_02.29.wav', '2024-02-29'],
-  ['2022-02-31 or 09.19.2022.m4a', null],
-  ['20161205143000.m4a', null],
-  ['1989-12-05.m4a', null],
-  ['Take 7.m4a', null],
-])('the day in the name %s', (name, day) => {
-  expect(dateFromFileName(name)).toBe(day && `${day}T12:00:00.000Z`)
-  const createdAt = '2001-01-01T00:00:00.000Z'
-  expect(bestRecordedAt(name, { createdAt })).toBe(day ? `${day}T12:00:00.000Z` : createdAt)
 })
 
 test('ffmpeg tells the facts of a real file, and a file that is no sound has none', () =>

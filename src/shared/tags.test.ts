@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import {
   deriveCategoryTags,
   isReservedTag,
-  isReservedTagName,
-  isTriageTag,
+  isStoredReservedTag,
+  isStoredTriageTag,
   mergeCategoryTags,
   tagsAfterEdit,
   tagsToTriageState,
@@ -68,7 +68,7 @@ test.each([
 })
 
 test('the names the app keeps for itself', () => {
-  const about = (tag: string) => [isTriageTag(tag), isReservedTag(tag), isReservedTagName(tag)]
+  const about = (tag: string) => [isStoredTriageTag(tag), isStoredReservedTag(tag), isReservedTag(tag)]
   expect(about('KEEPERS')).toEqual([true, true, true])
   expect(about('mined')).toEqual([false, true, true])
   expect(about('Text')).toEqual([false, true, true])

@@ -27,13 +27,14 @@ const isHoldTag = isTag(HOLD_TAG)
 
 export const isMinedTag = isTag(MINED_TAG)
 export const isCategoryTag = (tag: string) => categoryTags.has(tag.toLowerCase())
-export const isTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
+export const isStoredTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
 /** A stored tag that isn't the user's own. */
-export const isReservedTag = (tag: string) => isTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
+export const isStoredReservedTag = (tag: string) =>
+  isStoredTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
 /** A triage tag by its own name or the window's. */
-export const isTriageTagName = (tag: string) => isTriageTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
+export const isTriageTag = (tag: string) => isStoredTriageTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
 /** A name no tag of the user's own may have. The window asks this one: there "Maybe" is never a user's tag. */
-export const isReservedTagName = (tag: string) => isReservedTag(tag) || isTriageTagName(tag)
+export const isReservedTag = (tag: string) => isStoredReservedTag(tag) || isTriageTag(tag)
 
 export const isKeepersTagged = (tags: readonly string[]) => tags.some(isKeepersTag)
 export const isHoldTagged = (tags: readonly string[]) => tags.some(isHoldTag)
@@ -43,7 +44,7 @@ export function tagsToTriageState(tags: readonly string[]): SyncedTriage {
   return isHoldTagged(tags) ? 'hold' : 'backlog'
 }
 
-export const userTagsOf = (tags: readonly string[]) => tags.filter((tag) => !isReservedTag(tag))
+export const userTagsOf = (tags: readonly string[]) => tags.filter((tag) => !isStoredReservedTag(tag))
 export const categoryTagsOf = (tags: readonly string[]) => tags.filter(isCategoryTag)
 
 /**
@@ -61,8 +62,8 @@ export function tagsAfterEdit(
     ...edited.filter((tag) => isNew(tag) || isIn(stored, tag)),
     ...stored.filter((tag) => isNew(tag) && !isIn(edited, tag)),
   ]
-  const givesTriage = edited.some((tag) => isTriageTag(tag) && isNew(tag))
-  return givesTriage ? tags.filter((tag) => !isTriageTag(tag) || isIn(edited, tag)) : tags
+  const givesTriage = edited.some((tag) => isStoredTriageTag(tag) && isNew(tag))
+  return givesTriage ? tags.filter((tag) => !isStoredTriageTag(tag) || isIn(edited, tag)) : tags
 }
 
 /** One thing heard in a recording, as far as its tags care. */

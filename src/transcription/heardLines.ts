@@ -14,9 +14,6 @@ export interface SpeechGate {
   gateDbfs: number
 }
 
-export const finiteNumber = (value: unknown) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : undefined
-
 /**
  * The lines at their places in the recording, without those heard where there is next to no sound: models make words
  * up there. When the levels could not be measured every line stays.

@@ -3,8 +3,9 @@ import { logger } from '../diagnostics/logger.ts'
 import { speechTranscribeBin } from '../runtime/binaries.ts'
 import { errorTail, runChild } from '../runtime/runChild.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { finiteNumber } from '../shared/finiteNumber.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { audibleSegments, finiteNumber, type SpeechGate } from './heardLines.ts'
+import { audibleSegments, type SpeechGate } from './heardLines.ts'
 
 /** The phone app stores its recogniser's transcripts under the same name. */
 export const SPEECH_TRANSCRIBER_BACKEND = 'apple-speech'

@@ -1,6 +1,7 @@
+import { finiteNumber } from '../shared/finiteNumber.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
-import { audibleSegments, finiteNumber, type SpeechGate } from './heardLines.ts'
+import { audibleSegments, type SpeechGate } from './heardLines.ts'
 import { stripMajorityWrappingQuotes, stripWrappingQuotes } from './quotes.ts'
 
 /** Sung words are harder to hear, so lyrics are believed with less confidence. */

@@ -1,20 +1,18 @@
 import { posix } from 'node:path'
+import { NEW_RECORDING_TITLE, TIMESTAMP_TITLE } from '../shared/placeholderTitles.ts'
 import type { VoiceMemoRecord } from './types.ts'
 
-/** What Voice Memos keeps where nobody gave a name: the recording's date and time. */
-const ISO_TITLE_RE = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}/
-const NEW_RECORDING_RE = /^New Recording(?:\s+\d+)?(?:\s+copy)?$/i
 /** The date after the phone's label is written as the phone's owner writes dates, so only its shape is known. */
 const PHONE_PLACEHOLDER_RE = /^(?:Song sketch|Guitar idea|Instrumental idea|Spoken idea) · \S+ \S*\d\S*, .*\d/
 const PHONE_RECORDING_RE = /^Recording \S.*\d/
-const MAC_NEW_RECORDING_RE = /^New Recording, .*\d/
+const MAC_NEW_RECORDING_TITLE = /^New Recording, .*\d/
 
 const PLACEHOLDERS = [
-  ISO_TITLE_RE,
-  NEW_RECORDING_RE,
+  TIMESTAMP_TITLE,
+  NEW_RECORDING_TITLE,
   PHONE_PLACEHOLDER_RE,
   PHONE_RECORDING_RE,
-  MAC_NEW_RECORDING_RE,
+  MAC_NEW_RECORDING_TITLE,
 ]
 
 // Voice Memos spreads a recording's name over several columns. Which one to trust depends on the question.
@@ -25,7 +23,7 @@ const VOICE_MEMOS_FILE_STEM_RE = /^(\d{8} \d{6})-[0-9a-f]{8}$/i
 
 const trimmedText = (value: unknown) => (typeof value === 'string' ? value.trim() : '')
 
-const isTimestamp = (title: string) => ISO_TITLE_RE.test(title)
+const isTimestamp = (title: string) => TIMESTAMP_TITLE.test(title)
 
 /** A placeholder: no person and no model chose it. */
 export function isGenericTitle(title: string | null | undefined) {

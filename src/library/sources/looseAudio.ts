@@ -1,5 +1,6 @@
 import { basename, parse, resolve } from 'node:path'
-import { bestRecordedAt, probeFileFacts } from '../../audio/fileFacts.ts'
+import { probeFileFacts } from '../../audio/fileFacts.ts'
+import { bestRecordedAt } from '../../audio/recordedDate.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isInside } from '../../filesystem/inside.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'

@@ -1,4 +1,4 @@
-import { isReservedTagName } from '#shared/tags.ts'
+import { isReservedTag } from '#shared/tags.ts'
 import { type LabelPatch, saveRecordingLabels, saveRecordingTitle } from '../data/api/edits.ts'
 import { confirmSongGroup, dismissSongGroup, renameSongGroup } from '../data/api/groups.ts'
 import { saveRecordingStates, trashTakeFile } from '../data/api/library.ts'
@@ -64,10 +64,10 @@ const PATCHES: { [T in ActionType]?: Patches<T> } = {
   REMOVE_TAG: (state, { id, tag }) => retagged(state, [id], (tags) => removeTagFromTags(tags, tag)),
   // Mined goes from one recording at a time, though `removeTagFromTags` would take it off them all.
   BULK_REMOVE_TAG: (state, { ids, tag }) =>
-    isReservedTagName(tag.trim()) ? [] : retagged(state, ids, (tags) => removeTagFromTags(tags, tag)),
+    isReservedTag(tag.trim()) ? [] : retagged(state, ids, (tags) => removeTagFromTags(tags, tag)),
   RENAME_TAG(state, { from, to }) {
     const name = to.trim()
-    if (!name || isReservedTagName(from) || isReservedTagName(name)) return []
+    if (!name || isReservedTag(from) || isReservedTag(name)) return []
     return retaggedAll(state, from, (tags) => renameTagInTags(tags, from.toLowerCase(), name))
   },
 }

@@ -1,4 +1,4 @@
-import { isMinedTag, isReservedTagName } from '#shared/tags.ts'
+import { isMinedTag, isReservedTag } from '#shared/tags.ts'
 import type { UiRecording } from '../data/types.ts'
 import { MAX_TAGS_PER_SONG } from '../data/userTags.ts'
 
@@ -16,7 +16,7 @@ const byBaseLetters = new Intl.Collator(undefined, { sensitivity: 'base' }).comp
 function countTags(recordings: readonly UiRecording[]) {
   const counts = new Map<string, { tag: string; count: number }>()
   for (const { tags } of recordings) {
-    const own = tags.filter((tag) => !isReservedTagName(tag))
+    const own = tags.filter((tag) => !isReservedTag(tag))
     for (const key of new Set(own.map(keyOf))) {
       const tag = own.find((form) => keyOf(form) === key) ?? key
       const known = counts.get(key)
@@ -44,13 +44,13 @@ export function resolveTagName(recordings: readonly UiRecording[], value: string
 
 export function addTagToTags(tags: readonly string[], value: string) {
   const tag = value.trim()
-  const own = tags.filter((other) => !isReservedTagName(other))
-  const refused = !tag || isReservedTagName(tag) || carriesTag(tags, tag) || own.length >= MAX_TAGS_PER_SONG
+  const own = tags.filter((other) => !isReservedTag(other))
+  const refused = !tag || isReservedTag(tag) || carriesTag(tags, tag) || own.length >= MAX_TAGS_PER_SONG
   return refused ? tags : [...tags, tag]
 }
 
 /** Of the app's own tags only Mined can be taken off like this. */
-export const canRemoveTag = (tag: string) => !isReservedTagName(tag) || isMinedTag(tag)
+export const canRemoveTag = (tag: string) => !isReservedTag(tag) || isMinedTag(tag)
 
 export function removeTagFromTags(tags: readonly string[], value: string) {
   const tag = value.trim()

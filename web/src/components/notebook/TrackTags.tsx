@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { isReservedTagName } from '#shared/tags.ts'
+import { isReservedTag } from '#shared/tags.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { TagField } from './TagField.tsx'
@@ -8,7 +8,7 @@ import { TagField } from './TagField.tsx'
 export function TrackTags({ recording }: { recording: UiRecording }) {
   const { dispatch } = useLibrary()
   const { id } = recording
-  const own = recording.tags.filter((tag) => !isReservedTagName(tag))
+  const own = recording.tags.filter((tag) => !isReservedTag(tag))
   return (
     <div className="flex min-w-0 flex-wrap items-center gap-2">
       {own.map((tag) => (

@@ -1,4 +1,4 @@
-import { isTriageTagName } from '#shared/tags.ts'
+import { isTriageTag } from '#shared/tags.ts'
 import { oncePerRecord } from '../../data/oncePerRecord.ts'
 import { KIND_LABEL, memoKinds } from './memoKinds.ts'
 
@@ -27,7 +27,7 @@ export const recordingSearchText = oncePerRecord((recording) => {
       category === 'Uncategorized' ? null : category,
       contentStyle === 'Unknown' ? null : contentStyle,
       ...memoKinds(tags).map((kind) => KIND_LABEL[kind]),
-      ...tags.filter((tag) => !isTriageTagName(tag)),
+      ...tags.filter((tag) => !isTriageTag(tag)),
     ]
       .filter(Boolean)
       .join('\n'),

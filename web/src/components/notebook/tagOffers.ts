@@ -1,4 +1,4 @@
-import { isReservedTagName } from '#shared/tags.ts'
+import { isReservedTag } from '#shared/tags.ts'
 import { isTriageLabelName, type TriageLabels } from '../../data/triageLabels.ts'
 import { AVAILABLE_TAGS, MAX_LIBRARY_TAGS } from '../../data/userTags.ts'
 import { carriesTag } from '../../state/libraryTags.ts'
@@ -14,7 +14,7 @@ export function offeredTags(libraryTags: readonly string[], own: readonly string
 /** Why a typed tag can't be added, or null. */
 export function tagRefusal(typed: string, libraryTags: readonly string[], labels: TriageLabels) {
   const tag = typed.trim()
-  if (isReservedTagName(tag) || isTriageLabelName(tag, labels)) return `The app uses “${tag}” itself.`
+  if (isReservedTag(tag) || isTriageLabelName(tag, labels)) return `The app uses “${tag}” itself.`
   const isNew = tag !== '' && !carriesTag(libraryTags, tag)
   return isNew && libraryTags.length >= MAX_LIBRARY_TAGS
     ? `The library has ${MAX_LIBRARY_TAGS} tags, which is the most.`

@@ -1,4 +1,4 @@
-import { isReservedTagName } from '#shared/tags.ts'
+import { isReservedTag } from '#shared/tags.ts'
 import { type Effects, type LibraryState, updateEvery, updateMany, updateRecording } from '../libraryState.ts'
 import {
   addTagToTags,
@@ -9,7 +9,7 @@ import {
 } from '../libraryTags.ts'
 import { withChanges } from '../withChanges.ts'
 
-const isOwnTag = (tag: string) => Boolean(tag.trim()) && !isReservedTagName(tag.trim())
+const isOwnTag = (tag: string) => Boolean(tag.trim()) && !isReservedTag(tag.trim())
 
 /** The tag that the list is filtered by keeps its name with the recordings. */
 export const followTagFilter = (state: LibraryState, tag: string, renamed: string | null) =>
@@ -27,7 +27,7 @@ export const tags = {
 
   RENAME_TAG(state, { from, to }) {
     const name = to.trim()
-    if (!isOwnTag(name) || isReservedTagName(from)) return state
+    if (!isOwnTag(name) || isReservedTag(from)) return state
     const key = from.toLowerCase()
     return followTagFilter(
       updateEvery(state, (recording) => ({ tags: renameTagInTags(recording.tags, key, name) })),
@@ -37,7 +37,7 @@ export const tags = {
   },
 
   REQUEST_DELETE_TAG(state, { tag, label }) {
-    if (isReservedTagName(tag)) return state
+    if (isReservedTag(tag)) return state
     const songs = state.recordings.filter(
       (recording) => !recording.trashed && carriesTag(recording.tags, tag),
     )
