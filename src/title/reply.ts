@@ -1,0 +1,53 @@
+import { isMemoCategory, type MemoCategory } from '../shared/categories.ts'
+
+/** The title of what has no words to name it by. */
+export const UNTITLED_SKETCH = 'Untitled sketch'
+/** What stands in its place among memos at work. */
+export const WORK_TITLE_FALLBACK = 'Untitled memo'
+
+export const MAX_CLEAN_TITLE_CHARS = 200
+
+export interface ParsedTitle {
+  title: string
+  category: MemoCategory | null
+}
+
+/** How models begin that talk about a recording instead of naming it. */
+const NARRATION = /looking at|i can identify|recurring themes/i
+
+export function cleanTitle(raw: string) {
+  const unquoted = raw.trim().replace(/^["'“”]+|["'“”]+$/g, '')
+  const line = unquoted.split('\n', 1)[0]?.trim()
+  return !line || line.length > MAX_CLEAN_TITLE_CHARS || NARRATION.test(line) ? UNTITLED_SKETCH : line
+}
+
+const withoutFence = (reply: string) =>
+  reply
+    .trim()
+    .replace(/^```(?:json)?\s*/i, '')
+    .replace(/\s*```$/, '')
+
+/** The answer as it was asked for, whatever the model wrote around it. */
+function readObject(text: string): ParsedTitle | null {
+  try {
+    const { title, category }: Record<string, unknown> = JSON.parse(/\{.*\}/s.exec(text)?.[0] ?? '')
+    if (typeof title !== 'string' || !title.trim()) return null
+    return { title: cleanTitle(title), category: isMemoCategory(category) ? category : null }
+  } catch {
+    return null
+  }
+}
+
+/** An answer that ran into the token limit ends anywhere, mostly within its title. */
+const BEGUN_TITLE = /"title"\s*:\s*"((?:[^"\\]|\\.)*)/
+const OBJECT_START = /\{\s*["}]/
+
+/** The title and category in whatever the model answered. */
+export function parseTitleInferenceResponse(reply: string): ParsedTitle {
+  const text = withoutFence(reply)
+  const answer = readObject(text)
+  if (answer) return answer
+  const begunTitle = BEGUN_TITLE.exec(text)?.[1]?.replace(/\\(.)/g, '$1')
+  const bareTitle = OBJECT_START.test(text) ? '' : text
+  return { title: cleanTitle(begunTitle ?? bareTitle), category: null }
+}
