@@ -38,11 +38,11 @@ interface LargeLibrary {
 }
 
 /** Lends a library in which everything is known of each recording, with its server. */
-export const withLargeLibrary = <T>(work: (library: LargeLibrary) => Promise<T>) =>
+export const withLargeLibrary = <T>(work: (library: LargeLibrary) => Promise<T>, recordings = RECORDINGS) =>
   withTempFolder('bench-library-', async (home) => {
     mkdirSync(join(home, 'index'))
     const index = openWorkbenchIndex(join(home, 'index', 'index.sqlite'))
-    const ids = fillIndex(index, RECORDINGS)
+    const ids = fillIndex(index, recordings)
     const store = makeStore(home, ids)
     const { origin, kill } = await startServerProcess({ home, store })
     try {

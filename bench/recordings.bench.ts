@@ -1,5 +1,7 @@
+import { setTimeout } from 'node:timers/promises'
 import Database from 'better-sqlite3'
-import { syncedStoreDbPath } from '../src/voice-memos/syncedStore.ts'
+import { CompositeSource } from '../src/library/compositeSource.ts'
+import { SyncedStoreSource, syncedStoreDbPath } from '../src/voice-memos/syncedStore.ts'
 import { fastestInTurns } from './inTurns.ts'
 import { RECORDINGS, withLargeLibrary } from './largeLibrary.ts'
 import { LIBRARY_ROWS } from './libraryRows.ts'
@@ -28,6 +30,29 @@ export default [
         } finally {
           memos.close()
         }
+      }),
+  },
+  {
+    name: `the same list when nothing has changed since`,
+    limitName: 'asking the sources for their recordings',
+    aim: 1.5,
+    run: () =>
+      withLargeLibrary(async ({ store, origin }) => {
+        const url = `${origin}/api/recordings?limit=${RECORDINGS}`
+        // Just after a change, here that of filling the library, an answer has no tag.
+        await setTimeout(200)
+        const first = await fetch(url)
+        await first.arrayBuffer()
+        const tag = first.headers.get('etag')
+        if (tag === null) throw new Error('The list has no tag')
+        const sources = new CompositeSource({ synced: new SyncedStoreSource(store) })
+        return fastestInTurns(ROUNDS * 2, {
+          ours: async () => {
+            const { status } = await fetch(url, { headers: { 'If-None-Match': tag } })
+            if (status !== 304) throw new Error(`The list was answered ${status}`)
+          },
+          limit: () => sources.listRecordings({ limit: RECORDINGS }),
+        })
       }),
   },
 ]
