@@ -1,8 +1,9 @@
-import { appendFileSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { readWavFormat } from '../audio/floatWav.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { GrowingWav, readWavFormat, repairWav, wavHeader, wavSeconds } from './growingWav.ts'
+import { GrowingWav } from './growingWav.ts'
 
 const MONO = { sampleRate: 48_000, channels: 1 }
 const STEREO = { sampleRate: 44_100, channels: 2 }
@@ -43,35 +44,4 @@ test('a file that its sizes cannot count any more takes no more samples', () => 
   })
   expect(() => wav.append(huge)).toThrow('take file is full')
   expect(sizes()).toEqual({ riff: 36, data: 0, held: 0 })
-})
-
-test.each([
-  ['samples that its sizes do not count yet', 16, 16],
-  ['half a sample at its end', 10, 8],
-  ['a header cut off', -24, 0],
-  ['nothing', -44, 0],
-])('a file with %s is made whole', (_, held, counted) => {
-  writeFileSync(path, wavHeader(MONO, 4))
-  if (held > 0) appendFileSync(path, Buffer.alloc(held, 1))
-  else truncateSync(path, 44 + held)
-  expect(readWavFormat(path)).toEqual(held > 0 ? MONO : null)
-  expect(repairWav(path, MONO)).toBe(counted)
-  expect(sizes()).toEqual({ riff: 36 + counted, data: counted, held: Math.max(0, held) })
-  expect(statSync(path).size).toBe(44 + Math.max(0, held))
-})
-
-test.each([
-  ['another kind of file', 0, 'JUNK'],
-  ['16-bit samples', 20, '\x01'],
-  ['no channels', 22, '\0'],
-])('a file with %s is no take', (_, at, bytes) => {
-  const header = wavHeader(MONO, 0)
-  header.write(bytes, at, 'latin1')
-  writeFileSync(path, header)
-  expect(readWavFormat(path)).toBeNull()
-})
-
-test('seconds count each channel once', () => {
-  expect(wavSeconds(MONO, 96_000)).toBe(0.5)
-  expect(wavSeconds(STEREO, 44_100 * 8)).toBe(1)
 })

@@ -1,6 +1,7 @@
 import { existsSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 import { probeFileFacts } from '../audio/fileFacts.ts'
+import { readWavFormat, repairWav, type WavFormat, wavSeconds } from '../audio/floatWav.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { flushFile } from '../filesystem/flushFile.ts'
 import { namesIn } from '../filesystem/folder.ts'
@@ -14,7 +15,7 @@ import {
   takePartialM4aName,
   takeSidecarName,
 } from './files.ts'
-import { type GrowingWav, readWavFormat, repairWav, type WavFormat, wavSeconds } from './growingWav.ts'
+import type { GrowingWav } from './growingWav.ts'
 import { type NewTakeSidecar, readTakeSidecar, writeTakeSidecar } from './sidecar.ts'
 
 /** Writes the WAV as AAC to the output path, or fails. */
