@@ -2,59 +2,67 @@ import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
-import { MODEL_CDN, MODEL_HUB, TITLE_MODEL_SHA256 } from '../shared/buildSettings.ts'
+import { MODEL_FILES } from '../shared/buildSettings.ts'
 import { detectMachineProfile, type MachineProfile } from './hardware.ts'
 
+/** Sizes, addresses and digests are getters: only after the modules have loaded is it known what they are. */
 export interface ModelSpec {
   id: string
   label: string
   file: string
-  approxBytes: number
-  /** Tried in this order. A getter, since whether this is production is known only after the modules have loaded. */
+  readonly approxBytes: number
+  /** Tried in this order. */
   readonly urls: readonly string[]
-  sha256?: string
+  /** What the finished file must have, where its publisher tells it. */
+  readonly sha256?: string
 }
 
-export interface ModelStatus {
+export interface ModelFileStatus {
   id: string
   label: string
   approxBytes: number
-  recommended: boolean
   downloaded: boolean
   path: string
   fileBytes: number | null
 }
 
-const speechModel = (id: string, file: string, approxBytes: number, label: string): ModelSpec => ({
+export interface ModelStatus extends ModelFileStatus {
+  recommended: boolean
+}
+
+const speechModel = (id: keyof typeof MODEL_FILES.bytes, file: string, label: string): ModelSpec => ({
   id,
   label,
   file,
-  approxBytes,
+  get approxBytes() {
+    return MODEL_FILES.bytes[id]
+  },
   get urls() {
-    const hub = `${MODEL_HUB}/ggerganov/whisper.cpp/resolve/main/${file}`
-    return isProductionMode() ? [`${MODEL_CDN}/models/${file}`, hub] : [hub]
+    const hub = `${MODEL_FILES.hub}/ggerganov/whisper.cpp/resolve/main/${file}`
+    return isProductionMode() ? [`${MODEL_FILES.cdn}/models/${file}`, hub] : [hub]
   },
 })
 
 export const WHISPER_MODEL_SPECS: readonly ModelSpec[] = [
-  speechModel(
-    'large-v3-turbo',
-    'ggml-large-v3-turbo-q5_0.bin',
-    574_041_195,
-    'Large v3 Turbo — best accuracy (574 MB)',
-  ),
-  speechModel('small', 'ggml-small.bin', 487_601_967, 'Small — balanced (488 MB)'),
-  speechModel('base', 'ggml-base.bin', 147_951_465, 'Base — fast (148 MB)'),
-  speechModel('tiny', 'ggml-tiny.bin', 77_704_715, 'Tiny — fastest, dev/testing (78 MB)'),
+  speechModel('large-v3-turbo', 'ggml-large-v3-turbo-q5_0.bin', 'Large v3 Turbo — best accuracy (574 MB)'),
+  speechModel('small', 'ggml-small.bin', 'Small — balanced (488 MB)'),
+  speechModel('base', 'ggml-base.bin', 'Base — fast (148 MB)'),
+  speechModel('tiny', 'ggml-tiny.bin', 'Tiny — fastest, dev/testing (78 MB)'),
 ]
 
 export const LOCAL_TITLE_MODEL_SPEC: ModelSpec = {
   id: 'qwen3-4b-q4_k_m',
   label: 'Qwen3-4B — on-device titles (2.5 GB)',
   file: 'Qwen3-4B-Q4_K_M.gguf',
-  approxBytes: 2_497_280_256,
-  sha256: TITLE_MODEL_SHA256,
-  urls: [`${MODEL_HUB}/Qwen/Qwen3-4B-GGUF/resolve/main/Qwen3-4B-Q4_K_M.gguf`],
+  get approxBytes() {
+    return MODEL_FILES.bytes['qwen3-4b-q4_k_m']
+  },
+  get urls() {
+    return [`${MODEL_FILES.hub}/Qwen/Qwen3-4B-GGUF/resolve/main/${this.file}`]
+  },
+  get sha256() {
+    return MODEL_FILES.titleModelSha256
+  },
 }
 
 /** From the highest threshold down. 12 GiB lies between the 8 GB and the 16 GB Macs. */
@@ -85,19 +93,16 @@ export function isModelDownloaded(id: string) {
   return path !== null && existsSync(path)
 }
 
-function statusOf({ id, label, approxBytes, file }: ModelSpec, recommendedId: string): ModelStatus {
+export function modelFileStatus({ id, label, approxBytes, file }: ModelSpec): ModelFileStatus {
   const path = join(WORKBENCH_MODELS_DIR, file)
   const facts = statSync(path, { throwIfNoEntry: false })
-  return {
-    id,
-    label,
-    approxBytes,
-    recommended: id === recommendedId,
-    downloaded: facts !== undefined,
-    path,
-    fileBytes: facts?.size ?? null,
-  }
+  return { id, label, approxBytes, downloaded: facts !== undefined, path, fileBytes: facts?.size ?? null }
 }
+
+const statusOf = (spec: ModelSpec, recommendedId: string): ModelStatus => ({
+  ...modelFileStatus(spec),
+  recommended: spec.id === recommendedId,
+})
 
 export function getModelStatus(id: string, recommendedId: string = recommendedModelIdForMachine()) {
   const spec = getModelSpec(id)

@@ -1,12 +1,28 @@
 /** The addresses this build is made for. The hosts under `.example` are placeholders that a release replaces. */
 export const HOSTED_CONTROL_PLANE = 'https://api.pellucrane.example'
-export const MODEL_CDN = 'https://models.pellucrane.example'
-export const MODEL_HUB = 'https://huggingface.co'
 export const WEB_SITE = 'https://pellucrane.example'
 export const BUILDS_PAGE = `${WEB_SITE}/builds`
 export const SUPPORT_ADDRESS = 'support@pellucrane.example'
+
 /**
- * The published digest of the title model's file. A release fills it in from the publisher's page; until then no
- * download of that model can pass its check.
+ * Where the models come from and what their files must be. Read each time it's needed, so that a test can put a server
+ * and small models of its own in their place.
  */
-export const TITLE_MODEL_SHA256 = ''
+export const MODEL_FILES = {
+  cdn: 'https://models.pellucrane.example',
+  hub: 'https://huggingface.co',
+  /** The published sizes, by the model's id. */
+  bytes: {
+    'large-v3-turbo': 574_041_195,
+    small: 487_601_967,
+    base: 147_951_465,
+    tiny: 77_704_715,
+    'qwen3-4b-q4_k_m': 2_497_280_256,
+    'htdemucs-4s': 84_000_000,
+  },
+  /**
+   * The published digest of the title model's file. A release fills it in from the publisher's page; until then that
+   * model can't be downloaded.
+   */
+  titleModelSha256: '',
+}
