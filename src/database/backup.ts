@@ -10,6 +10,7 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
+import type { ReadableIndex } from './access.ts'
 import { getUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
 
@@ -31,6 +32,15 @@ function removeUnfinishedCopies(backup: string) {
   }
 }
 
+/** Whatever its size: an opening that breaks off leaves a first page in a new index, or all of its tables. */
+function holdsRows(index: ReadableIndex) {
+  const tables = index
+    .prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
+    .pluck()
+    .all()
+  return tables.some((table) => index.prepare(`SELECT 1 FROM "${table}" LIMIT 1`).get())
+}
+
 /**
  * Keeps an index that is about to be upgraded as `<path>.bak`. SQLite makes the copy, since the file alone lacks the
  * rows that are still in the write-ahead log.
@@ -38,13 +48,12 @@ function removeUnfinishedCopies(backup: string) {
 export function backupIndexBeforeMigration(dbPath: string) {
   const backup = `${dbPath}.bak`
   const unfinished = `${backup}.${process.pid}.tmp`
-  const empty = statSync(dbPath).size === 0
-  // An index that a crash emptied must not replace the last copy that still holds the library.
-  if (empty && (statSync(backup, { throwIfNoEntry: false })?.size ?? 0) > 0) return
   const source = new Database(dbPath, { readonly: true, fileMustExist: true })
   try {
+    // An index that a crash emptied must not replace the last copy that still holds the library.
+    if (!holdsRows(source) && (statSync(backup, { throwIfNoEntry: false })?.size ?? 0) > 0) return
     rmSync(unfinished, { force: true })
-    if (empty) copyFileSync(dbPath, unfinished)
+    if (statSync(dbPath).size === 0) copyFileSync(dbPath, unfinished)
     else source.prepare('VACUUM INTO ?').run(unfinished)
     // Another process may have upgraded the index meanwhile: the copy it made is the one from before.
     if (getUserVersion(source) >= CURRENT_SCHEMA_VERSION) return

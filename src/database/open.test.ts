@@ -8,6 +8,7 @@ import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { getUserVersion } from './migrate.ts'
 import { openWorkbenchIndex } from './open.ts'
+import { SCHEMA_SQL } from './schema.ts'
 
 const UPGRADES = new URL('../../test/upgrades.ts', import.meta.url)
 
@@ -83,12 +84,22 @@ test('an empty file becomes an index', () => {
   expect(statSync(backup).size).toBe(0)
 })
 
-test('an index that a crash emptied leaves the last copy of the library alone', () => {
+test.each([
+  ['at once', () => {}],
+  ['and whose first opening broke off', (emptied: Database.Database) => emptied.pragma('journal_mode = WAL')],
+  [
+    'and whose first opening broke off at the upgrade',
+    (emptied: Database.Database) => emptied.exec(SCHEMA_SQL),
+  ],
+])('an index that a crash emptied leaves the last copy of the library alone, opened %s', (_, breakOff) => {
   mkdirSync(dirname(path))
-  writeFileSync(path, '')
+  const emptied = new Database(path)
+  breakOff(emptied)
+  emptied.close()
   writeFileSync(backup, 'the library')
   openWorkbenchIndex(path).close()
   expect(readFileSync(backup, 'utf8')).toBe('the library')
+  expect(versionOf(path)).toBe(34)
 })
 
 test('the index of a newer build is refused, and opens as it is for a fresh start', () => {
