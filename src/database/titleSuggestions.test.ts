@@ -97,7 +97,7 @@ test.each<Case>([
   ['machine Old', 'phone user earlier', '', 'user Phone', [], 'written'],
   ['user Mine', 'machine New', '', 'user Mine', []],
   ['user Mine', 'machine New', 'forced', 'machine New', ['title.revert', 'title.set local New']],
-  ['user Mine', 'machine Mine', 'forced', 'machine Mine', []],
+  ['user Mine', 'machine Mine', 'forced', 'machine Mine', ['title.revert', 'title.set local Mine']],
   ['user Mine', 'machine fails', '', 'user Mine', []],
   ['user Mine', 'machine fails', 'forced', 'user Mine', []],
   ['user Mine', 'phone user earlier', '', 'user Mine', [], 'skipped-local-edit'],

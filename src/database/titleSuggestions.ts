@@ -81,9 +81,10 @@ export function upsertTitleSuggestion(
     index
       .prepare('UPDATE title_suggestions SET machine_title = suggested_title WHERE source_id = ?')
       .run(sourceId)
-    if (row.suggestedTitle === stored?.suggestedTitle) return
     const ops = titleOps(sourceId, row)
-    enqueueOutboxOps(index, isUserTitle(stored) ? [titleRevertOp(sourceId), ...ops] : ops)
+    // Also when it reads the same: devices would hold the next machine title back for the one the user typed.
+    if (isUserTitle(stored)) enqueueOutboxOps(index, [titleRevertOp(sourceId), ...ops])
+    else if (row.suggestedTitle !== stored?.suggestedTitle) enqueueOutboxOps(index, ops)
   })
 }
 

@@ -55,6 +55,7 @@ const WRITES = {
   nothing: () => undefined,
   'machine old': machine('old'),
   'machine new': machine('new'),
+  'machine mine': machine('mine'),
   'machine sample': machine('new', { isPartial: true }),
   'machine hears nothing': machine(''),
   'machine fails': machine('', { status: 'failed', error: 'no audio' }),
@@ -62,6 +63,15 @@ const WRITES = {
   'user edits': (index) => {
     machine('old')(index, false)
     user('mine')(index)
+  },
+  'user writes over silence': (index) => {
+    machine('')(index, false)
+    user('mine')(index)
+  },
+  // As in an index that was lost and is filled again from what the devices know.
+  'own words return': (index) => {
+    upsertSyncedTranscript(index, heard('mine', { userEdited: true, transcribeBackend: 'user' }))
+    user('mine, better')(index)
   },
   'user releases': (index) => {
     user('mine')(index)
@@ -99,6 +109,7 @@ const MINE = 'user "mine" over ""'
 const EDITED = 'whisper "mine" over "old"'
 const RELEASED = 'user-kept "mine" over ""'
 const NEW = 'machine "new" over "new"'
+const SAME = 'machine "mine" over "mine"'
 const PHONE = 'machine "phone" over "phone"'
 
 test.each<Case>([
@@ -119,6 +130,8 @@ test.each<Case>([
   ['machine old', 'phone user earlier', '', 'whisper "phone" over "old"', [], 'written'],
   ['user edits', 'machine new', '', EDITED, []],
   ['user edits', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
+  ['user edits', 'machine mine', 'forced', SAME, ['transcript.revert', 'transcript.set mine']],
+  ['user edits', 'machine sample', 'forced', NEW, ['transcript.revert']],
   ['user edits', 'machine fails', 'forced', EDITED, []],
   ['user edits', 'machine hears nothing', 'forced', EDITED, []],
   ['user edits', 'user writes', '', EDITED, ['transcript.set mine']],
@@ -128,7 +141,11 @@ test.each<Case>([
   ['user edits', 'clear', '', null, []],
   ['user writes', 'machine new', 'forced', MINE, []],
   ['user writes', 'phone same time', '', MINE, [], 'skipped-local-edit'],
-  ['user writes', 'reset', '', 'machine "" over ""', ['transcript.revert']],
+  ['user writes', 'reset', '', MINE, []],
+  ['user writes over silence', 'reset', '', 'whisper "mine" over ""', []],
+  ['user releases', 'reset', '', RELEASED, []],
+  ['own words return', 'reset', '', 'user "mine, better" over "mine"', []],
+  ['phone user earlier', 'reset', '', 'whisper "phone" over "phone"', []],
   ['user releases', 'machine new', '', RELEASED, []],
   ['user releases', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
   ['user releases', 'machine fails', 'forced', RELEASED, []],
@@ -174,8 +191,10 @@ test('an edit keeps timings, chords and styles, and a reset brings back the mach
 test('words of phone recordings and words-only tracks are not sent', () => {
   const index = openTestIndex()
   for (const sourceId of ['phone:1', 'note:1']) {
-    upsertTranscript(index, heard('old', { sourceId }))
-    updateUserTranscript(index, sourceId, lines('mine'))
+    for (const isPartial of [false, true]) {
+      upsertTranscript(index, heard('old', { sourceId, isPartial }), { force: true })
+      updateUserTranscript(index, sourceId, lines('mine'))
+    }
   }
   expect(queued(index)).toEqual([])
   // Taking the user's words back is another matter: the phone would send them again.

@@ -133,12 +133,16 @@ export const hasUserWords = (row: TranscriptRow | null) => row?.status === 'read
 export const isUserWrittenTranscript = (row: TranscriptRow | null) =>
   hasUserWords(row) && row?.transcribeBackend === USER_TRANSCRIPT_BACKEND
 
-/** Tells the phone the words of a recording that this Mac owns, after the ops that have to come before them. */
+/**
+ * Tells the phone the words of a recording that this Mac owns, after the ops that have to come before them. Those go also
+ * where the words themselves don't travel.
+ */
 export function publishTranscript(
   index: WritableIndex,
   row: TranscriptRow,
   before: readonly OutboxOp[] = [],
 ) {
-  if (isPhoneId(row.sourceId) || !isPublishableTranscript(row)) return
-  enqueueOutboxOps(index, [...before, transcriptSetOp(row.sourceId, row)])
+  if (isPhoneId(row.sourceId)) return
+  const words = isPublishableTranscript(row) ? [transcriptSetOp(row.sourceId, row)] : []
+  enqueueOutboxOps(index, [...before, ...words])
 }

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { transcriptRevertOp } from '../shared/opBuilders.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
@@ -5,6 +6,7 @@ import { enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 import {
   getTranscript,
+  isUserWrittenTranscript,
   publishTranscript,
   RELEASED_TRANSCRIPT_BACKEND,
   storeTranscript,
@@ -67,11 +69,22 @@ export const updateUserTranscript = (
     return stored
   })
 
-/** Puts the machine's words back. Devices would bring the user's back at the next sync if they weren't told. */
+/** Whether something heard stands behind the user's words. Those typed where there was nothing exist nowhere else. */
+const hasWordsBehind = (row: TranscriptRow) =>
+  !isUserWrittenTranscript(row) &&
+  Boolean(row.originalText?.trim()) &&
+  // What came from another device without any is its own original.
+  !isDeepStrictEqual(row.originalSegments, row.segments)
+
+/**
+ * Puts the machine's words back, where there are any. Devices would bring the user's back at the next sync if they weren't
+ * told.
+ */
 export const resetUserTranscript = (index: WritableIndex, sourceId: string) =>
   withTransaction(index, () => {
     const before = getTranscript(index, sourceId)
     if (!before) throw new Error('No transcript to reset')
+    if (!hasWordsBehind(before)) return before
     if (before.userEdited) enqueueOutboxOps(index, [transcriptRevertOp(sourceId)])
     return storeAndReadBack(
       index,
