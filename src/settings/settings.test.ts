@@ -11,7 +11,7 @@ import {
   roundDbfs1,
   writeSettings,
 } from './settings.ts'
-import { isAppleNotesSyncEnabled } from './switches.ts'
+import { isAppleNotesSyncEnabled, isUsageAnalyticsEnabled } from './switches.ts'
 
 const onDisk = () => JSON.parse(readFileSync(WORKBENCH_SETTINGS_PATH, 'utf8'))
 
@@ -66,7 +66,27 @@ test('a broken file is put aside before it is replaced', () => {
   expect(readSettings()).toEqual({})
   writeSettings({ autoPlayOnClick: true })
   expect(onDisk()).toEqual({ autoPlayOnClick: true })
-  expect(readFileSync(`${WORKBENCH_SETTINGS_PATH}.unreadable`, 'utf8')).toBe(broken)
+  writeFileSync(WORKBENCH_SETTINGS_PATH, 'broken again')
+  writeSettings({ autoPlayOnClick: false })
+  const copies = ['.unreadable', '.unreadable-2'].map((end) => WORKBENCH_SETTINGS_PATH + end)
+  expect(copies.map((copy) => readFileSync(copy, 'utf8'))).toEqual([broken, 'broken again'])
+})
+
+test('nothing is counted while nobody knows whether the user said no', () => {
+  const unreadable = () => symlinkSync(WORKBENCH_SETTINGS_PATH, WORKBENCH_SETTINGS_PATH)
+  const broken = () => writeFileSync(WORKBENCH_SETTINGS_PATH, '{"usageAnalyticsEnabled": tr')
+  for (const spoil of [unreadable, broken]) {
+    writeSettings({ usageAnalyticsEnabled: true })
+    expect(isUsageAnalyticsEnabled()).toBe(true)
+    rmSync(WORKBENCH_SETTINGS_PATH)
+    spoil()
+    expect(isUsageAnalyticsEnabled()).toBe(false)
+    // As in a process that starts now.
+    resetSettingsCache()
+    expect(isUsageAnalyticsEnabled()).toBe(false)
+    rmSync(WORKBENCH_SETTINGS_PATH)
+    expect(isUsageAnalyticsEnabled()).toBe(true)
+  }
 })
 
 test('a file that cannot be read just now is not written over, and what the user turned off stays off', () => {

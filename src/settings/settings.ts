@@ -1,4 +1,4 @@
-import { copyFileSync, readFileSync } from 'node:fs'
+import { copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { logger } from '../diagnostics/logger.ts'
@@ -138,6 +138,16 @@ export function readSettings(): Readonly<StoredSettings> {
   }
 }
 
+/** The same, or null while nobody knows them: the file is there, but it can't be read or is no JSON. */
+export function readKnownSettings() {
+  try {
+    const { settings, broken } = read()
+    return broken ? null : settings
+  } catch {
+    return null
+  }
+}
+
 const LOCK_WAIT_MS = 5000
 
 /**
@@ -154,17 +164,21 @@ export function writeSettings(patch: SettingsPatch): Readonly<StoredSettings> {
   }
 }
 
+/** Each may hold choices that the others lack, so none takes another's place. */
+function keepBrokenFile() {
+  let copy = `${WORKBENCH_SETTINGS_PATH}.unreadable`
+  for (let n = 2; existsSync(copy); n++) copy = `${WORKBENCH_SETTINGS_PATH}.unreadable-${n}`
+  copyFileSync(WORKBENCH_SETTINGS_PATH, copy)
+  logger.warn('settings.unreadable', { copy })
+}
+
 function replaceSettings(patch: SettingsPatch) {
   const { settings: current, broken } = read()
   const names = isRecord(patch.triageLabels) && {
     triageLabels: { ...current.triageLabels, ...patch.triageLabels },
   }
   const next = frozen(parseSettings({ ...current, ...patch, ...names }))
-  if (broken) {
-    const copy = `${WORKBENCH_SETTINGS_PATH}.unreadable`
-    copyFileSync(WORKBENCH_SETTINGS_PATH, copy)
-    logger.warn('settings.unreadable', { copy })
-  }
+  if (broken) keepBrokenFile()
   replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
   // Without the file's stamp, which may already be that of another process's write: the next read looks again.
   cache = { settings: next, stamp: undefined }

@@ -1,9 +1,13 @@
 import type { StoredSettings } from '../shared/settings.ts'
-import { readSettings, writeSettings } from './settings.ts'
+import { readKnownSettings, readSettings, writeSettings } from './settings.ts'
 
 // Each switch reads the settings afresh, so a change counts from the next thing done.
 
-export const isUsageAnalyticsEnabled = () => readSettings().usageAnalyticsEnabled !== false
+/** Off as well while nobody knows whether the user said no. */
+export function isUsageAnalyticsEnabled() {
+  const settings = readKnownSettings()
+  return settings !== null && settings.usageAnalyticsEnabled !== false
+}
 export const isDiagnosticsEnabled = () => readSettings().diagnosticsEnabled === true
 export const isPreserveIncomingTitlesEnabled = () => readSettings().preserveIncomingTitles !== false
 export const isSyncTitlesToPhoneEnabled = () => readSettings().syncTitlesToPhone === true
