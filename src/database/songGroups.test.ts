@@ -47,6 +47,8 @@ test('groups list by their last change, members by likeness with unscored ones l
     createdAt: '2026-01-01T00:00:00.000Z',
     updatedAt: '2026-01-01T00:00:02.000Z',
   })
+  // As they go out to whoever asks for groups.
+  expect(Object.keys(groups[0] ?? {})).toEqual(['id', 'name', 'status', 'members', 'createdAt', 'updatedAt'])
   expect(listSongGroups(index)).toHaveLength(3)
 })
 

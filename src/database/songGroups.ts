@@ -11,7 +11,12 @@ const SELECT_GROUPS =
 const now = () => new Date().toISOString()
 
 function withMembers(index: ReadableIndex, rows: GroupRow[]): SongGroup[] {
-  const groups = new Map(rows.map((row) => [row.id, { ...row, members: [] as SongGroupMember[] }]))
+  const groups = new Map(
+    rows.map(({ createdAt, updatedAt, ...row }): [string, SongGroup] => [
+      row.id,
+      { ...row, members: [], createdAt, updatedAt },
+    ]),
+  )
   const members = selectByIds<SongGroupMember & { groupId: string }>(
     index,
     `SELECT group_id AS groupId, source_id AS sourceId, similarity, added_by AS addedBy
