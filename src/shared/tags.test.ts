@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   deriveCategoryTags,
   isReservedTag,
@@ -65,6 +65,15 @@ test.each([
   ['held elsewhere, only tagged here', ['Hold'], ['Keepers'], ['Keepers', 'live'], ['live', 'Hold']],
 ])('tags %s', (_, stored, known, edited, after) => {
   expect(tagsAfterEdit(stored, known, edited)).toEqual(after)
+})
+
+test('an edit of many tags looks at each a few times, not at each beside every other', () => {
+  const tags = Array.from({ length: 1000 }, (_, n) => `tag ${n}`)
+  const looks = vi.spyOn(String.prototype, 'toLowerCase')
+  tagsAfterEdit(tags, tags, tags.toReversed())
+  const { length } = looks.mock.calls
+  looks.mockRestore()
+  expect(length).toBeLessThan(20 * tags.length)
 })
 
 test('the names the app keeps for itself', () => {

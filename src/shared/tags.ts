@@ -16,23 +16,21 @@ export type CategoryTag = (typeof CATEGORY_TAGS)[number]
 /** As the devices tell each other; the window's own word for the first is `keepers`. */
 export type SyncedTriage = 'keep' | 'hold' | 'backlog'
 
-const categoryTags = new Set<string>(CATEGORY_TAGS)
-
-const isTag = (name: string) => {
-  const key = name.toLowerCase()
-  return (tag: string) => tag.toLowerCase() === key
+const isOneOf = (names: readonly string[]) => {
+  const keys = new Set(names.map((name) => name.toLowerCase()))
+  return (tag: string) => keys.has(tag.toLowerCase())
 }
-const isKeepersTag = isTag(KEEPERS_TAG)
-const isHoldTag = isTag(HOLD_TAG)
+const isKeepersTag = isOneOf([KEEPERS_TAG])
+const isHoldTag = isOneOf([HOLD_TAG])
 
-export const isMinedTag = isTag(MINED_TAG)
-export const isCategoryTag = (tag: string) => categoryTags.has(tag.toLowerCase())
-export const isStoredTriageTag = (tag: string) => isKeepersTag(tag) || isHoldTag(tag)
+export const isMinedTag = isOneOf([MINED_TAG])
+export const isCategoryTag = isOneOf(CATEGORY_TAGS)
+export const isStoredTriageTag = isOneOf([KEEPERS_TAG, HOLD_TAG])
 /** A stored tag that isn't the user's own. */
 export const isStoredReservedTag = (tag: string) =>
   isStoredTriageTag(tag) || isMinedTag(tag) || isCategoryTag(tag)
 /** A triage tag by its own name or the window's. */
-export const isTriageTag = (tag: string) => isStoredTriageTag(tag) || isTag(HOLD_DISPLAY_NAME)(tag)
+export const isTriageTag = isOneOf([KEEPERS_TAG, HOLD_TAG, HOLD_DISPLAY_NAME])
 /** A name no tag of the user's own may have. The window asks this one: there "Maybe" is never a user's tag. */
 export const isReservedTag = (tag: string) => isStoredReservedTag(tag) || isTriageTag(tag)
 
@@ -56,14 +54,13 @@ export function tagsAfterEdit(
   known: readonly string[],
   edited: readonly string[],
 ) {
-  const isIn = (tags: readonly string[], tag: string) => tags.some(isTag(tag))
-  const isNew = (tag: string) => !isIn(known, tag)
+  const [isStored, isKnown, isEdited] = [isOneOf(stored), isOneOf(known), isOneOf(edited)]
   const tags = [
-    ...edited.filter((tag) => isNew(tag) || isIn(stored, tag)),
-    ...stored.filter((tag) => isNew(tag) && !isIn(edited, tag)),
+    ...edited.filter((tag) => !isKnown(tag) || isStored(tag)),
+    ...stored.filter((tag) => !isKnown(tag) && !isEdited(tag)),
   ]
-  const givesTriage = edited.some((tag) => isStoredTriageTag(tag) && isNew(tag))
-  return givesTriage ? tags.filter((tag) => !isStoredTriageTag(tag) || isIn(edited, tag)) : tags
+  const givesTriage = edited.some((tag) => isStoredTriageTag(tag) && !isKnown(tag))
+  return givesTriage ? tags.filter((tag) => !isStoredTriageTag(tag) || isEdited(tag)) : tags
 }
 
 /** One thing heard in a recording, as far as its tags care. */
