@@ -20,6 +20,20 @@ const ORDER = [
   ['api', 'cli', 'watch'],
 ]
 
+/** The window's folders, in the same way. A file beside them may use them all. */
+const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', 'components', 'testing']
+
+/** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
+const OFFERED = [
+  'help/helpEditMode.ts',
+  'settings/settingsTabs.ts',
+  'topBar/ThemeButton.tsx',
+  'topBar/TopBar.tsx',
+]
+
+/** It chooses what fills the window, so it alone imports whole screens. */
+const SCREEN_CHOOSER = 'web/src/components/MainView.tsx'
+
 /** These alone may name the packages of the desktop shell, which start a download in plain Node. */
 const SHELL_PACKAGES = /^(electron|electron-updater|@sentry\/electron)(\/|$)/
 const SHELL_DOOR = /^shell\/host\/electron[^/]*\.ts$/
@@ -28,6 +42,28 @@ const SPECIFIER = /(?:\bfrom\s*|\bimport\s*\(?\s*)(['"])([^'"\n]+)\1/g
 
 const root = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
 const place = (folder: string) => ORDER.findIndex((line) => line.includes(folder))
+
+const windowPlace = (file: string) => {
+  const at = WINDOW_ORDER.findIndex((folder) => file.startsWith(`web/src/${folder}/`))
+  return at < 0 ? WINDOW_ORDER.length : at
+}
+
+/** The folder of its subject, for a file that no other subject may use. */
+function subjectOf(file: string) {
+  const [, inside] = file.split('web/src/components/')
+  const [subject, ...path] = inside?.split('/') ?? []
+  return path.length === 0 || subject === 'controls' || OFFERED.includes(`${subject}/${path.join('/')}`)
+    ? null
+    : subject
+}
+
+function windowFault(file: string, imported: string) {
+  if (!imported.startsWith('web/')) return null
+  if (windowPlace(imported) > windowPlace(file)) return 'it stands further down'
+  const subject = subjectOf(imported)
+  const isOwn = file.startsWith(`web/src/components/${subject}/`)
+  return subject === null || isOwn || file === SCREEN_CHOOSER ? null : `that's for ${subject}/ alone`
+}
 
 /** What a file may not import, by the two paths from the checkout; a package is its name. */
 function fault(file: string, imported: string) {
@@ -41,7 +77,8 @@ function fault(file: string, imported: string) {
   }
   if (top === 'web') {
     const isOutside = importedTop === 'src' && importedFolder !== 'shared'
-    return isOutside || imported.startsWith('node:') ? 'the window reaches everything else by HTTP' : null
+    if (isOutside || imported.startsWith('node:')) return 'the window reaches everything else by HTTP'
+    return windowFault(file, imported)
   }
   if (top === 'control-plane') {
     const isApp = ['src', 'shell', 'web'].includes(importedTop ?? '') && importedFolder !== 'shared'
@@ -87,6 +124,9 @@ test.each([
   ['src/library/sources/deep/one.ts', 'src/api/server.ts'],
   ['src/shared/tags.ts', 'node:fs'],
   ['web/src/state/library.tsx', 'src/database/open.ts'],
+  ['web/src/data/edition.ts', 'web/src/state/library.tsx'],
+  ['web/src/components/notebook/RowMenu.tsx', 'web/src/components/player/Player.tsx'],
+  ['web/src/components/AppShell.tsx', 'web/src/components/notebook/NotebookView.tsx'],
   ['shell/main.ts', 'electron'],
 ])('%s may not import %s', (file, imported) => {
   expect(fault(file, imported)).not.toBeNull()

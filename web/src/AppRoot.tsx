@@ -1,18 +1,15 @@
 import { AppShell } from './components/AppShell.tsx'
 import { EditionProvider } from './state/edition.tsx'
 import { LibraryProvider } from './state/library.tsx'
-import { PreferencesProvider } from './state/preferences.tsx'
-import { TriageLabelsProvider } from './state/triageLabels.tsx'
+import { SettingsProvider } from './state/settings.tsx'
 
 /** Each provider may use those around it. */
 export const AppRoot = () => (
   <EditionProvider>
-    <TriageLabelsProvider>
-      <PreferencesProvider>
-        <LibraryProvider>
-          <AppShell />
-        </LibraryProvider>
-      </PreferencesProvider>
-    </TriageLabelsProvider>
+    <SettingsProvider>
+      <LibraryProvider>
+        <AppShell />
+      </LibraryProvider>
+    </SettingsProvider>
   </EditionProvider>
 )

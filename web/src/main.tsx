@@ -1,5 +1,4 @@
 import './styles/index.css'
-import './styles/buttons.css'
 // Listens from the start, for a request that comes before the notebook is there.
 import './state/newRecordingLatch.ts'
 import { createRoot } from 'react-dom/client'

@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { StartupVerdict } from '#shared/startup.ts'
 import { fetchStartup } from '../data/api/startup.ts'
-import { chooseScreen } from '../data/screen.ts'
 import { onServerContact, serverContact, watchServer } from '../data/serverContact.ts'
 import { useLibrary } from '../state/library.tsx'
+import { chooseScreen } from './chooseScreen.ts'
 import { MainView } from './MainView.tsx'
-import { ThemeButton } from './ThemeButton.tsx'
-import { TopBar } from './TopBar.tsx'
+import { ThemeButton } from './topBar/ThemeButton.tsx'
+import { TopBar } from './topBar/TopBar.tsx'
 
 /** Until the server says otherwise, the library may be opened. */
 function useStartup() {

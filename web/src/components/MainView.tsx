@@ -1,9 +1,9 @@
 import type { StartupVerdict } from '#shared/startup.ts'
-import type { chooseScreen } from '../data/screen.ts'
 import { useKeyboardShortcuts } from '../state/library.tsx'
-import { FullDiskAccess } from './FullDiskAccess.tsx'
-import { LibraryNeedsAttention } from './LibraryNeedsAttention.tsx'
-import { LoadError } from './LoadError.tsx'
+import type { chooseScreen } from './chooseScreen.ts'
+import { FullDiskAccess } from './noLibrary/FullDiskAccess.tsx'
+import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
+import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 
 const SCREENS = {

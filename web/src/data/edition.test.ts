@@ -9,7 +9,7 @@ import {
   triageNameDefaults,
   wordsViewForEdition,
 } from './edition.ts'
-import { DEFAULT_TRIAGE_LABELS, isTriageLabelName, triageLabelsWithDefaults } from './triageLabels.ts'
+import { DEFAULT_TRIAGE_LABELS, isTriageLabelName, triageLabelsWithDefaults } from './triage.ts'
 
 afterEach(() => vi.unstubAllGlobals())
 

@@ -1,6 +1,6 @@
 import { type Edition, isEdition } from '#shared/edition.ts'
 import { readStored, writeStored } from '../lib/storage.ts'
-import type { TriageLabels } from './triageLabels.ts'
+import type { TriageLabels } from './triage.ts'
 
 /**
  * The window's words in each edition. While the edition isn't known yet it's null, which reads as the music edition: a

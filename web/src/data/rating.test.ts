@@ -1,17 +1,5 @@
 import { expect, test } from 'vitest'
-import { applyTriageTags, isHoldRating, isKeepRating, ratingColor, triageTier } from './rating.ts'
-
-test('keepers come first, whatever else is on them', () => {
-  expect([['Hold', 'Keepers'], ['keepers'], [], ['Maybe'], ['HOLD']].map(triageTier)).toEqual([0, 0, 1, 1, 2])
-})
-
-test.each([
-  ['hold', ['keepers', 'Demo'], ['Demo', 'Hold']],
-  ['keepers', ['Keepers', 'Demo', 'Keepers'], ['Demo', 'Keepers']],
-  ['backlog', ['Hold', 'Maybe', 'Mined'], ['Maybe', 'Mined']],
-] as const)('%s replaces the triage tag and no other', (triage, tags, sorted) => {
-  expect(applyTriageTags(tags, triage)).toEqual(sorted)
-})
+import { isHoldRating, isKeepRating, ratingColor } from './rating.ts'
 
 test('ratings of older libraries', () => {
   expect([7, 6, 0, null].map(isKeepRating)).toEqual([true, false, false, false])

@@ -1,20 +1,3 @@
-import { HOLD_TAG, isHoldTagged, isKeepersTagged, KEEPERS_TAG } from '#shared/tags.ts'
-import type { TriageState } from './types.ts'
-
-/** Where a recording stands in every order but those by date: keepers, then the unsorted, then what's on hold. */
-export function triageTier(tags: readonly string[]) {
-  if (isKeepersTagged(tags)) return 0
-  return isHoldTagged(tags) ? 2 : 1
-}
-
-/** The backlog has no tag of its own. */
-const TRIAGE_TAGS = { keepers: [KEEPERS_TAG], hold: [HOLD_TAG], backlog: [] }
-
-export const applyTriageTags = (tags: readonly string[], triage: TriageState): readonly string[] => [
-  ...tags.filter((tag) => !isKeepersTagged([tag]) && !isHoldTagged([tag])),
-  ...TRIAGE_TAGS[triage],
-]
-
 /** Older libraries hold ratings from 0 to 10 in place of the two tags. */
 const KEEP_RATING = 7
 

@@ -1,8 +1,8 @@
 import type { ApiAnalysis, ApiRecording } from '#shared/apiRecording.ts'
 import { UNCATEGORIZED } from '#shared/categories.ts'
 import { CONTENT_STYLES, type ContentStyle } from '#shared/contentStyles.ts'
-import { displayTitle } from './displayTitle.ts'
 import { placeholderWaveform } from './placeholderWaveform.ts'
+import { displayTitle } from './titleFields.ts'
 import { apiSegmentsToUi } from './transcriptEdit.ts'
 import {
   CATEGORIES,

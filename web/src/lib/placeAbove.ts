@@ -1,4 +1,5 @@
-import type { DialogAnchor } from '../state/libraryState.ts'
+/** The point of the window that a question or popover opens above. */
+export type DialogAnchor = Readonly<{ x: number; bottom: number }>
 
 type Size = Readonly<{ width: number; height: number }>
 

@@ -6,7 +6,7 @@ import type { UiRecording } from '../data/types.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
 import { wireRecording } from '../testing/recordings.ts'
 import { LibraryProvider, useKeyboardShortcuts, useLibrary } from './library.tsx'
-import { notifySettingsSaved, PreferencesProvider, usePreferences } from './preferences.tsx'
+import { notifySettingsSaved, SettingsProvider, usePreferences } from './settings.tsx'
 import { publishShownList } from './shownList.ts'
 
 function show(view: ReactNode) {
@@ -14,9 +14,9 @@ function show(view: ReactNode) {
   const root = createRoot(place)
   root.render(
     <StrictMode>
-      <PreferencesProvider>
+      <SettingsProvider>
         <LibraryProvider>{view}</LibraryProvider>
-      </PreferencesProvider>
+      </SettingsProvider>
     </StrictMode>,
   )
   onTestFinished(() => {

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
-import { libraryKeyDown } from '../hooks/listKeys.ts'
 import { LibraryStore } from './libraryStore.ts'
-import { usePreferences } from './preferences.tsx'
+import { libraryKeyDown } from './listKeys.ts'
+import { usePreferences } from './settings.tsx'
 import { shownList } from './shownList.ts'
 
 /** Holds the store itself, which is the same for the page's whole life, so a change redraws only those who read it. */

@@ -2,8 +2,7 @@ import { isReservedTag } from '#shared/tags.ts'
 import { type LabelPatch, saveRecordingLabels, saveRecordingTitle } from '../data/api/edits.ts'
 import { confirmSongGroup, dismissSongGroup, renameSongGroup } from '../data/api/groups.ts'
 import { saveRecordingStates, trashTakeFile } from '../data/api/library.ts'
-import { applyTriageTags } from '../data/rating.ts'
-import type { ActionOf, ActionType, LibraryAction, LibraryState } from './libraryState.ts'
+import { applyTriageTags } from '../data/triage.ts'
 import {
   addTagToTags,
   carriesTag,
@@ -11,7 +10,8 @@ import {
   renameTagInTags,
   resolveTagName,
   withoutTag,
-} from './libraryTags.ts'
+} from '../data/userTags.ts'
+import type { ActionOf, ActionType, LibraryAction, LibraryState } from './libraryState.ts'
 
 type TagChange = (tags: readonly string[]) => readonly string[]
 

@@ -8,6 +8,7 @@ import type {
   TriageState,
   UiRecording,
 } from '../data/types.ts'
+import type { DialogAnchor } from '../lib/placeAbove.ts'
 import { readStored } from '../lib/storage.ts'
 import { withChanges } from './withChanges.ts'
 
@@ -19,8 +20,6 @@ export type ViewMode = 'studio' | 'settings'
 /** In local time; without a month it means the whole year. */
 export type DateFilter = Readonly<{ year: number; month: number | null }>
 
-/** The point of the window that a question or popover opens above. */
-export type DialogAnchor = Readonly<{ x: number; bottom: number }>
 type Anchored = { anchor?: DialogAnchor | undefined }
 
 /** The one question that waits for the user's yes or no. */

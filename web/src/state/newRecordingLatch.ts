@@ -1,4 +1,4 @@
-import { NEW_RECORDING_EVENT, onWindowEvent, sayOnWindow } from '../lib/windowEvents.ts'
+import { NEW_RECORDING_EVENT, onWindowEvent, sayOnWindow } from '../data/windowEvents.ts'
 
 let requested = false
 

@@ -1,5 +1,6 @@
 import type { TriageState, UiRecording } from '../data/types.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
+import { archive, hold, keep, rename, restore } from './trackCommands.ts'
 
 export const UNDO_CAP = 20
 
@@ -14,7 +15,11 @@ export type UndoEntry = Readonly<{
   run?: () => Promise<unknown>
 }>
 
-export const TRIAGE_LABEL: Record<TriageState, string> = { keepers: 'Keep', hold: 'Hold', backlog: 'Backlog' }
+export const TRIAGE_LABEL: Record<TriageState, string> = {
+  keepers: keep.label,
+  hold: hold.label,
+  backlog: 'Backlog',
+}
 const REVIEWED_LABEL = 'Reviewed'
 
 /** Those of the ids that are still listed. */
@@ -34,7 +39,7 @@ function archived(
     type: type === 'ARCHIVE' ? 'RESTORE' : 'ARCHIVE',
     ids: changed.map(({ id }) => id),
   } as const
-  return { label: type === 'ARCHIVE' ? 'Archive' : 'Restore', inverse: [inverse] }
+  return { label: (type === 'ARCHIVE' ? archive : restore).label, inverse: [inverse] }
 }
 
 /** Puts labels back as they are now. */
@@ -83,7 +88,7 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
   RENAME(state, { id, title }) {
     const [recording] = listed(state, [id])
     if (!recording || recording.title === title) return null
-    return { label: 'Rename', inverse: [{ type: 'RENAME', id, title: recording.title }] }
+    return { label: rename.label, inverse: [{ type: 'RENAME', id, title: recording.title }] }
   },
 }
 

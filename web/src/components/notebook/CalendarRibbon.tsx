@@ -1,5 +1,5 @@
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import type { MonthChip } from './memoFilters.ts'
-import { NotebookButton } from './NotebookButton.tsx'
 
 interface CalendarRibbonProps {
   years: readonly string[]

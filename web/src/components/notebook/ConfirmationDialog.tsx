@@ -2,11 +2,12 @@ import { useState } from 'react'
 import { saveSettings } from '../../data/api/settings.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { PendingConfirmation } from '../../state/libraryState.ts'
-import { notifySettingsSaved } from '../../state/preferences.tsx'
-import { ConfirmPrompt } from '../ConfirmPrompt.tsx'
+import { notifySettingsSaved } from '../../state/settings.tsx'
+import { archive, moveToTrash } from '../../state/trackCommands.ts'
+import { ConfirmPrompt } from '../controls/ConfirmPrompt.tsx'
 import { archiveBody } from './archiveBody.ts'
 
-const ARCHIVE = { title: 'Archive', confirmLabel: 'Archive', canBeSilenced: true }
+const ARCHIVE = { title: archive.label, confirmLabel: archive.label, canBeSilenced: true }
 
 /** The words of a question; null for those that no view asks. */
 function wordsOf(question: PendingConfirmation) {
@@ -17,9 +18,9 @@ function wordsOf(question: PendingConfirmation) {
       return { ...ARCHIVE, body: archiveBody(question.ids.length), above: question.anchor }
     case 'trash_file':
       return {
-        title: 'Move to Trash',
+        title: moveToTrash.label,
         body: `Move “${question.title}” to the macOS Trash? Finder can put it back. Its take number isn't used again.`,
-        confirmLabel: 'Move to Trash',
+        confirmLabel: moveToTrash.label,
         destructive: true,
         canBeSilenced: false,
       }

@@ -1,27 +1,26 @@
 import { clsx } from 'clsx'
-import { Clock, Heart } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { heldLabel } from '../../data/edition.ts'
 import { pointerAnchor } from '../../lib/placeAbove.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
-import { ArchiveIcon, RestoreIcon } from '../ArchiveIcon.tsx'
+import { archive, hold, keep, restore } from '../../state/trackCommands.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import type { Memo } from './memos.ts'
-import { NotebookButton } from './NotebookButton.tsx'
-import { decideActions } from './panel.ts'
 
 /** Keep, Hold and Archive. */
 export function DecisionButtons({ memo }: { memo: Memo }) {
-  const { dispatch } = useLibrary()
+  const library = useLibrary()
   const edition = useEdition()
-  const { status } = memo
+  const { id, status } = memo
   const isKept = status === 'keep'
   const isHeld = status === 'maybe'
   const isArchived = status === 'trash'
 
-  const decide = (decision: Parameters<typeof decideActions>[1]) => (event: MouseEvent) => {
-    for (const action of decideActions(memo, decision, pointerAnchor(event))) dispatch(action)
-  }
+  const away = isArchived ? restore : archive
+
+  const decide = (command: typeof keep) => (event: MouseEvent) =>
+    command.run(library, [id], pointerAnchor(event))
 
   return (
     <div data-help="notebook-track/keep-hold-and-trash" className="flex gap-2">
@@ -32,9 +31,9 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
         tipLabel="Keeper"
         aria-label={isKept ? 'Kept — return to backlog' : 'Keep this recording'}
         aria-pressed={isKept}
-        onClick={decide('keep')}
+        onClick={decide(keep)}
       >
-        <Heart aria-hidden className={clsx('size-4', isKept && 'fill-current')} />
+        <keep.Icon aria-hidden className={clsx('size-4', isKept && 'fill-current')} />
       </NotebookButton>
       <NotebookButton
         variant="tool"
@@ -43,24 +42,20 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
         tipLabel="Hold for later"
         aria-label={isHeld ? `${heldLabel(edition)} — return to backlog` : 'Hold for another listen'}
         aria-pressed={isHeld}
-        onClick={decide('maybe')}
+        onClick={decide(hold)}
       >
-        <Clock aria-hidden className="size-4" />
+        <hold.Icon aria-hidden className="size-4" />
       </NotebookButton>
       <NotebookButton
         variant="tool"
         size="icon"
         tip="brief"
-        tipLabel={isArchived ? 'Restore' : 'Archive'}
+        tipLabel={away.label}
         aria-label={isArchived ? 'Restore recording' : 'Archive this'}
         aria-pressed={isArchived}
-        onClick={decide('trash')}
+        onClick={decide(away)}
       >
-        {isArchived ? (
-          <RestoreIcon aria-hidden className="size-4" />
-        ) : (
-          <ArchiveIcon aria-hidden className="size-4" />
-        )}
+        <away.Icon aria-hidden className="size-4" />
       </NotebookButton>
     </div>
   )

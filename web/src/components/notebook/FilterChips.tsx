@@ -1,17 +1,17 @@
-import { Clock, FileText, Heart } from 'lucide-react'
+import { FileText } from 'lucide-react'
 import type { ReactNode, Ref } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { notebookFiltersHelpId } from '../../data/edition.ts'
-import { ArchiveIcon } from '../ArchiveIcon.tsx'
+import { archive, hold, keep } from '../../state/trackCommands.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { type BucketKey, bucketsFor } from './memoFilters.ts'
-import { NotebookButton } from './NotebookButton.tsx'
 
 const ICONS: Record<BucketKey, ReactNode> = {
   backlog: null,
-  keep: <Heart aria-hidden />,
-  maybe: <Clock aria-hidden />,
+  keep: <keep.Icon aria-hidden />,
+  maybe: <hold.Icon aria-hidden />,
   text: <FileText aria-hidden />,
-  trash: <ArchiveIcon aria-hidden />,
+  trash: <archive.Icon aria-hidden />,
 }
 
 const digitsOf = (count: number) => String(count).length

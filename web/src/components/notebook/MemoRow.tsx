@@ -4,11 +4,12 @@ import { type KeyboardEvent, memo, type ReactNode } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { takeCountLabel, takeCountTitle } from '../../data/edition.ts'
 import { nearestClock } from '../../lib/clock.ts'
-import type { DialogAnchor } from '../../state/libraryState.ts'
+import type { DialogAnchor } from '../../lib/placeAbove.ts'
+import { keep } from '../../state/trackCommands.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { shortDate } from './memoDates.ts'
 import { KIND_LABEL, memoKinds } from './memoKinds.ts'
 import { type Memo, memoLines } from './memos.ts'
-import { NotebookButton } from './NotebookButton.tsx'
 import { rowTitleLook } from './panel.ts'
 import { SwipeRow } from './SwipeRow.tsx'
 
@@ -81,7 +82,7 @@ export const MemoRow = memo(function MemoRow({
   return (
     <li>
       <SwipeRow
-        rightLabel={status === 'keep' ? 'Unkeep' : 'Keep'}
+        rightLabel={status === 'keep' ? 'Unkeep' : keep.label}
         onLeft={(anchor) => onRowSwipe(memo, 'left', anchor)}
         onRight={() => onRowSwipe(memo, 'right')}
       >

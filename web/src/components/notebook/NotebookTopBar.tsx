@@ -1,5 +1,5 @@
-import { ThemeButton } from '../ThemeButton.tsx'
-import { TopBar } from '../TopBar.tsx'
+import { ThemeButton } from '../topBar/ThemeButton.tsx'
+import { TopBar } from '../topBar/TopBar.tsx'
 
 export const NotebookTopBar = () => (
   <TopBar>

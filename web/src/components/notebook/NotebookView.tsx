@@ -1,17 +1,18 @@
-import '../../styles/notebook.css'
+import './notebook.css'
 import { type CSSProperties, useMemo } from 'react'
 import { listRowId } from '../../data/takeFamilies.ts'
-import { useStableCallback } from '../../hooks/useStableCallback.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
-import { usePreferences } from '../../state/preferences.tsx'
+import { usePreferences } from '../../state/settings.tsx'
+import { archive, keep } from '../../state/trackCommands.ts'
 import { CalendarRibbon } from './CalendarRibbon.tsx'
 import { ConfirmationDialog } from './ConfirmationDialog.tsx'
 import { FilterChips } from './FilterChips.tsx'
 import type { RowActions } from './MemoRow.tsx'
 import { bucketCounts, monthsFor } from './memoFilters.ts'
 import { NotebookTopBar } from './NotebookTopBar.tsx'
-import { rowClickActions, swipeActions } from './panel.ts'
+import { rowClickActions } from './panel.ts'
 import { RecordingList } from './RecordingList.tsx'
 import { SearchField } from './SearchField.tsx'
 import { StatusLine } from './StatusLine.tsx'
@@ -48,9 +49,8 @@ export default function NotebookView() {
     for (const action of actions) dispatch(action)
   })
   const onRowSwipe = useStableCallback<Parameters<RowActions['onRowSwipe']>, void>(
-    ({ recording }, direction, anchor) => {
-      for (const action of swipeActions(recording, direction, anchor)) dispatch(action)
-    },
+    ({ id }, direction, anchor) =>
+      (direction === 'left' ? archive : keep).run({ state, dispatch }, [id], anchor),
   )
 
   return (

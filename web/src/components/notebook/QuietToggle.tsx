@@ -1,5 +1,5 @@
 import { PanelLeftClose, PanelLeftOpen } from 'lucide-react'
-import { NotebookButton } from './NotebookButton.tsx'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 
 interface QuietToggleProps {
   quiet: boolean

@@ -1,11 +1,7 @@
-import { Trash2 } from 'lucide-react'
 import { ContextMenu } from 'radix-ui'
 import { type MouseEvent, type ReactElement, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
-import { RestoreIcon } from '../ArchiveIcon.tsx'
-import { rowMenuIds, rowMenuItems, trackMenuAction } from './panel.ts'
-
-const ICONS = { restore: RestoreIcon, trash: Trash2 }
+import { rowMenuIds, trackMenuItems } from './panel.ts'
 
 const rowOf = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null
@@ -18,7 +14,7 @@ export function RowMenu({ children }: { children: ReactElement }) {
   const menuOf = (element: HTMLElement | null) => {
     const recording = recordings.find(({ id }) => id === element?.dataset.id)
     const ids = recording ? rowMenuIds(selectedIds, recording.id) : []
-    return { recording, ids, items: recording ? rowMenuItems(recording, ids) : [] }
+    return { recording, ids, items: recording ? trackMenuItems(recording, ids) : [] }
   }
 
   const open = (event: MouseEvent) => {
@@ -54,18 +50,15 @@ export function RowMenu({ children }: { children: ReactElement }) {
                 <ContextMenu.Separator className="menu-line" />
               </>
             )}
-            {items.map(({ key, label, destructive }) => {
-              const Icon = ICONS[key]
-              return (
-                <ContextMenu.Item
-                  key={key}
-                  className={destructive ? 'menu-item destructive' : 'menu-item'}
-                  onSelect={() => dispatch(trackMenuAction(key, ids, recording.id))}
-                >
-                  <Icon aria-hidden className="size-3.5" /> {label}
-                </ContextMenu.Item>
-              )
-            })}
+            {items.map(({ label, Icon, destructive, run }) => (
+              <ContextMenu.Item
+                key={label}
+                className={destructive ? 'menu-item destructive' : 'menu-item'}
+                onSelect={() => run({ state, dispatch }, ids)}
+              >
+                <Icon aria-hidden className="size-3.5" /> {label}
+              </ContextMenu.Item>
+            ))}
             {isSeveral && (
               <>
                 {items.length > 0 && <ContextMenu.Separator className="menu-line" />}

@@ -1,8 +1,7 @@
 import { clsx } from 'clsx'
-import { Heart } from 'lucide-react'
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { DialogAnchor } from '../../state/libraryState.ts'
-import { ArchiveIcon } from '../ArchiveIcon.tsx'
+import type { DialogAnchor } from '../../lib/placeAbove.ts'
+import { archive, keep } from '../../state/trackCommands.ts'
 import { nextSwipeOffset, SWIPE_END_MS, startsSwipe, swipeOutcome } from './swipe.ts'
 
 /** How far from the row's right end the question about it stands. */
@@ -69,8 +68,8 @@ export function SwipeRow({ children, rightLabel, onLeft, onRight }: SwipeRowProp
             isArmed ? 'bg-accent text-on-accent' : 'bg-raised text-soft',
           )}
         >
-          {offset < 0 ? <ArchiveIcon className="size-4" /> : <Heart className="size-4" />}
-          {offset < 0 ? 'Archive' : rightLabel}
+          {offset < 0 ? <archive.Icon className="size-4" /> : <keep.Icon className="size-4" />}
+          {offset < 0 ? archive.label : rightLabel}
         </div>
       )}
       <div

@@ -1,8 +1,7 @@
 import { type KeyboardEvent, useId, useMemo, useState } from 'react'
-import { MAX_TAGS_PER_SONG } from '../../data/userTags.ts'
+import { getLibraryTags, MAX_TAGS_PER_SONG } from '../../data/userTags.ts'
 import { useLibrary } from '../../state/library.tsx'
-import { getLibraryTags } from '../../state/libraryTags.ts'
-import { useTriageLabels } from '../../state/triageLabels.tsx'
+import { useTriageLabels } from '../../state/settings.tsx'
 import { offeredTags, tagRefusal } from './tagOffers.ts'
 
 interface TagFieldProps {

@@ -1,11 +1,12 @@
-import { ListMusic, Trash2 } from 'lucide-react'
+import { ListMusic } from 'lucide-react'
 import { helpIdFor, takeLabel, takeNames } from '../../data/edition.ts'
 import { familyPanelRows } from '../../data/takeFamilies.ts'
 import { nearestClock } from '../../lib/clock.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
+import { moveToTrash } from '../../state/trackCommands.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { dayOf, longDate } from './memoDates.ts'
-import { NotebookButton } from './NotebookButton.tsx'
 
 /** The way from one take of a song to the others. Nothing where there's only one. */
 export function TakesList({ recordingId }: { recordingId: string }) {
@@ -49,9 +50,9 @@ export function TakesList({ recordingId }: { recordingId: string }) {
                 <NotebookButton
                   size="icon"
                   aria-label={`Move ${label} to Trash`}
-                  onClick={() => dispatch({ type: 'REQUEST_TRASH_FILE', id })}
+                  onClick={() => moveToTrash.run({ state, dispatch }, [id])}
                 >
-                  <Trash2 aria-hidden className="size-3.5" />
+                  <moveToTrash.Icon aria-hidden className="size-3.5" />
                 </NotebookButton>
               )}
             </li>

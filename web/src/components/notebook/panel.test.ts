@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
 import { createInitialState, type LibraryAction } from '../../state/libraryState.ts'
-import { recording } from '../../testing/recordings.ts'
-import { decideActions, rowClickActions, swipeActions } from './panel.ts'
+import { recording, take } from '../../testing/recordings.ts'
+import { rowClickActions, trackMenuItems } from './panel.ts'
 
 const SELECT: LibraryAction = { type: 'SELECT_RECORDING', id: 'A' }
 const PLAY: LibraryAction = { type: 'PLAY_TOGGLE', id: 'A' }
-const REVIEWED: LibraryAction = { type: 'MARK_REVIEWED', id: 'A', reviewed: true }
 
 const { playback: silence } = createInitialState()
 const NO_KEYS = { metaKey: false, ctrlKey: false }
@@ -34,21 +33,13 @@ test.each<[string, Circumstances, Partial<typeof NO_KEYS>, LibraryAction[]]>([
   expect(rowClickActions(clicked, playback, { ...NO_KEYS, ...keys }, { autoPlay })).toEqual(actions)
 })
 
-test('a swipe to the right keeps, and takes that back without a word on having heard it', () => {
-  expect(swipeActions(recording('A'), 'right')).toEqual([
-    { type: 'SET_TRIAGE', id: 'A', triage: 'keepers' },
-    REVIEWED,
-  ])
-  expect(swipeActions(recording('A', { tags: ['keepers'] }), 'right')).toEqual([
-    { type: 'SET_TRIAGE', id: 'A', triage: 'backlog' },
-  ])
-})
-
 test.each([
-  ['Hold on a kept track', 'keep', 'maybe', [{ type: 'SET_TRIAGE', id: 'A', triage: 'hold' }, REVIEWED]],
-  ['Hold on a held one', 'maybe', 'maybe', [{ type: 'SET_TRIAGE', id: 'A', triage: 'backlog' }]],
-  ['Archive', 'keep', 'trash', [{ type: 'REQUEST_TRASH', ids: ['A'], anchor: { x: 1, bottom: 2 } }]],
-  ['Archive on an archived one', 'trash', 'trash', [{ type: 'RESTORE', ids: ['A'] }]],
-] as const)('%s', (_what, status, decision, actions) => {
-  expect(decideActions({ id: 'A', status }, decision, { x: 1, bottom: 2 })).toEqual(actions)
+  ['a Voice Memo', recording('A'), ['A'], []],
+  ['an archived one', recording('A', { trashed: true }), ['A'], ['Restore']],
+  ['a take', take(2), ['take:A2'], ['Move to Trash']],
+  ['an archived take', take(2, 'A', { trashed: true }), ['take:A2'], ['Restore']],
+  ['a take among others', take(2), ['take:A2', 'A'], []],
+  ['several archived ones', recording('A', { trashed: true }), ['A', 'B'], ['Restore']],
+])('the menu of %s', (_what, track, ids, labels) => {
+  expect(trackMenuItems(track, ids).map(({ label }) => label)).toEqual(labels)
 })

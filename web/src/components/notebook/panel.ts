@@ -1,11 +1,9 @@
-import { isTakeId } from '#shared/sourceIds.ts'
-import { isKeepersTagged } from '#shared/tags.ts'
 import { isProcessed } from '../../data/processed.ts'
-import type { TriageState, UiRecording } from '../../data/types.ts'
-import type { DialogAnchor, LibraryAction, PlaybackState } from '../../state/libraryState.ts'
-import type { MemoStatus } from './memos.ts'
+import type { UiRecording } from '../../data/types.ts'
+import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
+import { type MenuCommand, moveToTrash, restore } from '../../state/trackCommands.ts'
 
-/** What a click, a swipe or a button does to a track, as actions for the library in their order. */
+/** What a click on a row does, as actions for the library in their order, and what the menus of a track list. */
 
 interface ClickPreferences {
   autoPlay: boolean
@@ -35,36 +33,6 @@ export function rowClickActions(
   return listClickActions(recording, playback, preferences)
 }
 
-/** Whoever sorted a recording has heard it; whoever takes that back hasn't said otherwise. */
-const sortAs = (id: string, triage: TriageState): LibraryAction[] => [
-  { type: 'SET_TRIAGE', id, triage },
-  ...(triage === 'backlog' ? [] : [{ type: 'MARK_REVIEWED', id, reviewed: true } as const]),
-]
-
-export const swipeActions = (
-  { id, tags }: Pick<UiRecording, 'id' | 'tags'>,
-  direction: 'left' | 'right',
-  anchor?: DialogAnchor,
-): LibraryAction[] =>
-  direction === 'left'
-    ? [{ type: 'REQUEST_TRASH', ids: [id], anchor }]
-    : sortAs(id, isKeepersTagged(tags) ? 'backlog' : 'keepers')
-
-/** The three buttons under a track. Each takes itself back. */
-export function decideActions(
-  { id, status }: { id: string; status: MemoStatus },
-  decision: Exclude<MemoStatus, 'unreviewed'>,
-  anchor?: DialogAnchor,
-): LibraryAction[] {
-  if (decision === 'trash') {
-    return [
-      status === 'trash' ? { type: 'RESTORE', ids: [id] } : { type: 'REQUEST_TRASH', ids: [id], anchor },
-    ]
-  }
-  if (status === decision) return sortAs(id, 'backlog')
-  return sortAs(id, decision === 'keep' ? 'keepers' : 'hold')
-}
-
 /** A title that nobody has worked out yet is drawn faded. */
 export const rowTitleLook = (recording: UiRecording) => (isProcessed(recording) ? 'plain' : 'unprocessed')
 
@@ -72,24 +40,8 @@ export const rowTitleLook = (recording: UiRecording) => (isProcessed(recording) 
 export const rowMenuIds = (selectedIds: readonly string[], id: string) =>
   selectedIds.includes(id) ? [...selectedIds] : [id]
 
-export interface TrackMenuItem {
-  key: 'restore' | 'trash'
-  label: string
-  destructive?: true
-}
+/** In their order in every menu of a track. Archiving is left to its button and to its key. */
+const TRACK_MENU: readonly MenuCommand[] = [moveToTrash, restore]
 
-/** Archiving is left to its button and to Delete. Only a take's file is the app's own to put into the Trash. */
-export function trackMenuItems({ id, trashed }: Pick<UiRecording, 'id' | 'trashed'>): TrackMenuItem[] {
-  if (trashed) return [{ key: 'restore', label: 'Restore' }]
-  return isTakeId(id) ? [{ key: 'trash', label: 'Move to Trash', destructive: true }] : []
-}
-
-/** A selection is restored together; a file goes to the Trash alone, with its question. */
-export const rowMenuItems = (recording: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
-  trackMenuItems(recording).filter(({ key }) => key === 'restore' || ids.length === 1)
-
-export const trackMenuAction = (
-  key: TrackMenuItem['key'],
-  ids: readonly string[],
-  id: string,
-): LibraryAction => (key === 'restore' ? { type: 'RESTORE', ids } : { type: 'REQUEST_TRASH_FILE', id })
+export const trackMenuItems = (track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
+  TRACK_MENU.filter(({ shows, forOne }) => shows(track) && !(forOne && ids.length > 1))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_TRIAGE_LABELS } from '../../data/triageLabels.ts'
+import { DEFAULT_TRIAGE_LABELS } from '../../data/triage.ts'
 import { offeredTags, tagRefusal } from './tagOffers.ts'
 
 test('what the recording has already is not offered, whatever its case', () => {

@@ -1,7 +1,6 @@
 import { isReservedTag } from '#shared/tags.ts'
-import { isTriageLabelName, type TriageLabels } from '../../data/triageLabels.ts'
-import { AVAILABLE_TAGS, MAX_LIBRARY_TAGS } from '../../data/userTags.ts'
-import { carriesTag } from '../../state/libraryTags.ts'
+import { isTriageLabelName, type TriageLabels } from '../../data/triage.ts'
+import { AVAILABLE_TAGS, carriesTag, MAX_LIBRARY_TAGS } from '../../data/userTags.ts'
 
 /** The library's tags that the recording hasn't got yet; a library without any gets some to begin with. */
 export function offeredTags(libraryTags: readonly string[], own: readonly string[], typed: string) {

@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { useStableCallback } from '../../hooks/useStableCallback.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { findShortcutAction, focusSearchBox } from './findShortcut.ts'
 
 /** Quiet mode, and Command-F, which leaves it for the search box. */

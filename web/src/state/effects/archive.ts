@@ -1,7 +1,7 @@
 import { isTakeId } from '#shared/sourceIds.ts'
+import { withoutTag } from '../../data/userTags.ts'
 import { getVisibleRecordings } from '../librarySelectors.ts'
 import { type Effects, type LibraryState, updateEvery, updateMany } from '../libraryState.ts'
-import { withoutTag } from '../libraryTags.ts'
 import { withChanges } from '../withChanges.ts'
 import { stopped } from './playback.ts'
 import { openRowId } from './selection.ts'

@@ -1,4 +1,4 @@
-import { applyTriageTags } from '../../data/rating.ts'
+import { applyTriageTags } from '../../data/triage.ts'
 import type { Category, UiRecording } from '../../data/types.ts'
 import { type Effects, updateEvery, updateMany, updateRecording } from '../libraryState.ts'
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { getLibraryTags, tagsOnRecordings } from '../../data/userTags.ts'
 import { changedBy, library } from '../../testing/library.ts'
 import { recording } from '../../testing/recordings.ts'
 import { libraryReducer } from '../libraryReducer.ts'
 import type { LibraryAction } from '../libraryState.ts'
-import { getLibraryTags, tagsOnRecordings } from '../libraryTags.ts'
 
 const state = library(
   [

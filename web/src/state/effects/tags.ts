@@ -1,12 +1,12 @@
 import { isReservedTag } from '#shared/tags.ts'
-import { type Effects, type LibraryState, updateEvery, updateMany, updateRecording } from '../libraryState.ts'
 import {
   addTagToTags,
   carriesTag,
   removeTagFromTags,
   renameTagInTags,
   resolveTagName,
-} from '../libraryTags.ts'
+} from '../../data/userTags.ts'
+import { type Effects, type LibraryState, updateEvery, updateMany, updateRecording } from '../libraryState.ts'
 import { withChanges } from '../withChanges.ts'
 
 const isOwnTag = (tag: string) => Boolean(tag.trim()) && !isReservedTag(tag.trim())

@@ -1,0 +1,28 @@
+import { requestLibraryAccess } from '../../data/api/startup.ts'
+import { FULL_DISK_ACCESS_PANE } from '../../data/systemSettingsLinks.ts'
+import { Button } from '../controls/Button.tsx'
+import { Notice } from './Notice.tsx'
+
+async function openSystemSettings() {
+  // macOS lists the app there only once it has tried to read.
+  await requestLibraryAccess()
+  window.location.assign(FULL_DISK_ACCESS_PANE)
+}
+
+/** The library comes by itself once it can be read: the store goes on asking. */
+export function FullDiskAccess() {
+  return (
+    <Notice
+      heading="Pellucrane needs Full Disk Access to read your Voice Memos"
+      actions={
+        <Button look="main" onClick={() => void openSystemSettings()}>
+          Open System Settings
+        </Button>
+      }
+    >
+      Open System Settings and switch Pellucrane on under Privacy & Security → Full Disk Access. If it is not
+      in the list, press + and choose Pellucrane from Applications. Then come back; this page notices on its
+      own. Nothing is read until you switch it on.
+    </Notice>
+  )
+}

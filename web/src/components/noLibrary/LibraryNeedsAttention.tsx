@@ -1,0 +1,42 @@
+import { BUILDS_PAGE } from '#shared/buildSettings.ts'
+import type { StartupVerdict } from '#shared/startup.ts'
+import { buttonClass } from '../controls/Button.tsx'
+import { Notice } from './Notice.tsx'
+
+type Trouble = Exclude<StartupVerdict, { kind: 'ok' }>
+
+function newerText(version: string | null) {
+  const named = version && version !== 'unknown' ? ` (${version})` : ''
+  return `A newer version of Pellucrane${named} wrote this library, and this build cannot read it safely. Nothing has been changed or lost — get the latest build and it will open as it did.`
+}
+
+/** Stands in place of everything else: this library isn't to be opened by this build. */
+export function LibraryNeedsAttention({ status }: { status: Trouble }) {
+  const isNewer = status.kind === 'newer-profile'
+  return (
+    <Notice
+      hasLogo
+      heading={isNewer ? 'This library was made by a newer Pellucrane' : 'This library needs attention'}
+      actions={
+        <a className={buttonClass('main')} href={BUILDS_PAGE} target="_blank" rel="noreferrer">
+          Get the latest build
+        </a>
+      }
+    >
+      {isNewer ? (
+        newerText(status.profileAppVersion)
+      ) : (
+        <>
+          Pellucrane could not finish updating this library, so it has left it alone rather than risk it.{' '}
+          {status.backupPath && (
+            <>
+              A copy from before the attempt is kept at{' '}
+              <code className="wrap-anywhere text-text">{status.backupPath}</code>.{' '}
+            </>
+          )}
+          Getting the latest build is the first thing to try.
+        </>
+      )}
+    </Notice>
+  )
+}

@@ -1,0 +1,127 @@
+import type { LibraryAction, LibraryState } from './libraryState.ts'
+import type { ShownListSnapshot } from './shownList.ts'
+import { archive, type CommandLibrary, rename } from './trackCommands.ts'
+
+export type ListKey = Pick<
+  KeyboardEvent,
+  | 'key'
+  | 'code'
+  | 'metaKey'
+  | 'ctrlKey'
+  | 'shiftKey'
+  | 'altKey'
+  | 'target'
+  | 'defaultPrevented'
+  | 'preventDefault'
+>
+
+const TYPING_TAGS = new Set(['INPUT', 'TEXTAREA', 'SELECT'])
+
+const elementOf = (target: EventTarget | null) =>
+  target && 'tagName' in target && typeof target.tagName === 'string' ? (target as HTMLElement) : null
+
+export function isTypingTarget(target: EventTarget | null) {
+  const element = elementOf(target)
+  if (!element) return false
+  return (
+    TYPING_TAGS.has(element.tagName) ||
+    element.isContentEditable ||
+    element.closest('[contenteditable="true"]') !== null
+  )
+}
+
+/** Return presses a button that has the focus. A row of the list is a button too, but there it means the recording. */
+function isPressedByReturn(target: EventTarget | null) {
+  const button = elementOf(target)?.closest('button, a[href]')
+  return Boolean(button && !button.closest('[data-id]'))
+}
+
+/** What Delete archives; what lies in the Archive is archived already. */
+export function deleteKeyIds({
+  selectedIds,
+  openId,
+  trash,
+}: Pick<LibraryState, 'selectedIds'> & Pick<ShownListSnapshot, 'openId' | 'trash'>) {
+  if (trash) return []
+  if (selectedIds.length) return [...selectedIds]
+  return openId === null ? [] : [openId]
+}
+
+/** What a key does; null for one that does nothing now. */
+type Deed = (() => void) | null
+
+/** What Escape leaves, the innermost first. */
+function escapeAction({ confirmation, titleEditingId, selectedIds }: LibraryState): LibraryAction | null {
+  if (confirmation) return { type: 'CANCEL_CONFIRM' }
+  if (titleEditingId !== null) return { type: 'END_TITLE_EDIT' }
+  return selectedIds.length ? { type: 'CLEAR_SELECTION' } : null
+}
+
+const isCommand = ({ metaKey, ctrlKey }: ListKey) => metaKey || ctrlKey
+const letterOf = ({ key }: ListKey) => key.toLowerCase()
+
+/** The keys that move among the rows on screen. */
+function moveAction(event: ListKey, { ids, openId }: ShownListSnapshot): LibraryAction | null {
+  if (event.key === 'ArrowUp' || event.key === 'ArrowDown') {
+    return {
+      type: 'SELECT_RELATIVE',
+      visibleIds: [...ids],
+      direction: event.key === 'ArrowUp' ? -1 : 1,
+      ...(openId !== null && { fromId: openId }),
+    }
+  }
+  return isCommand(event) && letterOf(event) === 'a' ? { type: 'SELECT_ALL_VISIBLE', ids: [...ids] } : null
+}
+
+/** The keys of the commands. */
+function commandDeed(event: ListKey, library: CommandLibrary, shown: ShownListSnapshot): Deed {
+  const { selectedIds, activeRecordingId, sidebarFilter } = library.state
+  const openId = activeRecordingId ?? shown.openId
+  if (archive.keys.includes(event.key)) {
+    const ids = deleteKeyIds({ selectedIds, openId, trash: shown.trash || sidebarFilter === 'trash' })
+    return ids.length ? () => archive.run(library, ids) : null
+  }
+  const renames = rename.keys.includes(event.key) && openId !== null && !isPressedByReturn(event.target)
+  return renames ? () => rename.run(library, [openId]) : null
+}
+
+/** Command-B begins a selection; one that is there is left to the menu of its rows. */
+function beginSelection({ selectedIds, activeRecordingId }: LibraryState, shown: ShownListSnapshot | null) {
+  if (selectedIds.length) return null
+  if (activeRecordingId !== null) return { type: 'TOGGLE_CHECKBOX', id: activeRecordingId } as const
+  return shown?.ids.length ? ({ type: 'SELECT_ALL_VISIBLE', ids: [...shown.ids] } as const) : null
+}
+
+function playAction({ activeRecordingId, playback }: LibraryState, shown: ShownListSnapshot | null) {
+  const id = activeRecordingId ?? shown?.openId ?? playback.recordingId
+  return id === null ? null : ({ type: 'PLAY_TOGGLE', id } as const)
+}
+
+/** The library's keys work wherever the focus is in the window, on exactly the rows the notebook shows. */
+export function libraryKeyDown(
+  event: ListKey,
+  state: LibraryState,
+  shown: ShownListSnapshot | null,
+  dispatch: (action: LibraryAction) => void,
+  undo: () => unknown,
+) {
+  // What has the focus comes first: an open menu moves by the arrows, a row is chosen by Command-Return.
+  if (event.defaultPrevented) return
+  const isEscape = event.key === 'Escape'
+  // While a question is on screen, every other key is for its buttons.
+  if (!isEscape && (state.confirmation || isTypingTarget(event.target))) return
+
+  const does = (action: LibraryAction | null): Deed => action && (() => dispatch(action))
+  const command = isCommand(event) ? letterOf(event) : null
+  const isSpace = event.key === ' ' || event.code === 'Space'
+  let deed: Deed
+  if (isEscape) deed = does(escapeAction(state))
+  else if (command === 'z' && !event.shiftKey && !event.altKey) deed = undo
+  else if (isSpace) deed = does(playAction(state, shown))
+  else if (command === 'b') deed = does(beginSelection(state, shown))
+  else deed = shown && (does(moveAction(event, shown)) ?? commandDeed(event, { state, dispatch }, shown))
+
+  // These two stay the library's even with nothing to do: Space would scroll the page.
+  if (deed || isSpace || command === 'b') event.preventDefault()
+  deed?.()
+}
