@@ -1,0 +1,175 @@
+import { FUNCTION_WORDS } from './functionWords.ts'
+import { tokenizeLyrics } from './lyrics.ts'
+
+const MAX_LINE_WORDS = 10
+/** Different words in a line that say something. */
+const MIN_CONTENT_WORDS = 3
+/** Fewer timed lines than this were cut by the speech model's breath, not by the song's. */
+const MIN_SEGMENTS = 3
+
+export interface LineMatching {
+  /** Shorter lines stand in any song. */
+  minLineWords: number
+  /** How alike two lines must be to count as the same. */
+  lineMatch: number
+  /** How much a hook counts, where another line counts 1. */
+  hookWeight: number
+}
+
+export const DEFAULT_LINE_MATCHING: LineMatching = { minLineWords: 4, lineMatch: 0.75, hookWeight: 2 }
+
+export interface PreparedLine {
+  text: string
+  tokens: readonly string[]
+  /** How often it is sung, give or take a word. */
+  repeats: number
+}
+
+export interface PreparedLines {
+  /** Each different line once. */
+  lines: readonly PreparedLine[]
+  /** The words of all lines, repeated ones too. */
+  stream: readonly string[]
+  /** Where in the stream two words of one line stand next to each other. */
+  pairs: ReadonlyMap<string, readonly number[]>
+}
+
+/** How much of the shorter text is sung in the longer one. */
+export interface LineMatchScore {
+  score: number
+  matches: number
+  hookMatches: number
+  best: { line: string; match: string; similarity: number } | null
+}
+
+const NO_MATCH: LineMatchScore = { score: 0, matches: 0, hookMatches: 0, best: null }
+
+function splitLyricLines(text: string, segmentTexts: readonly string[] | null) {
+  const isTimed = segmentTexts && segmentTexts.length >= MIN_SEGMENTS
+  const pieces = text.includes('\n') ? text.split('\n') : isTimed ? segmentTexts : text.split(/[.!?;:,]+\s*/)
+  return pieces.flatMap((piece) => {
+    const words = piece.split(/\s+/).filter(Boolean)
+    return Array.from({ length: Math.ceil(words.length / MAX_LINE_WORDS) }, (_, line) =>
+      words.slice(line * MAX_LINE_WORDS, (line + 1) * MAX_LINE_WORDS).join(' '),
+    )
+  })
+}
+
+const pairsOf = (tokens: readonly string[]) =>
+  tokens.slice(1).map((token, index) => `${tokens[index]} ${token}`)
+
+/** How many words of one stand in the other in the same order. */
+function sharedInOrder(a: readonly string[], b: readonly string[]) {
+  const row = b.map(() => 0)
+  for (const word of a) {
+    let diagonal = 0
+    let left = 0
+    for (const [column, other] of b.entries()) {
+      const above = row[column] ?? 0
+      left = word === other ? diagonal + 1 : Math.max(above, left)
+      row[column] = left
+      diagonal = above
+    }
+  }
+  return row.at(-1) ?? 0
+}
+
+/** From 0 to 1. One wrong word in a line of four makes 0.75. */
+const lineSimilarity = (a: readonly string[], b: readonly string[]) =>
+  (2 * sharedInOrder(a, b)) / (a.length + b.length)
+
+function addTo<Item>(lists: Map<string, Item[]>, key: string, item: Item) {
+  const list = lists.get(key)
+  if (list) list.push(item)
+  else lists.set(key, [item])
+}
+
+/** The lines of a text that can tell its song, ready to be compared with thousands of others. */
+export function prepareLines(
+  text: string | null,
+  segmentTexts: readonly string[] | null,
+  { minLineWords, lineMatch }: LineMatching = DEFAULT_LINE_MATCHING,
+): PreparedLines {
+  const lines: PreparedLine[] = []
+  const linesByPair = new Map<string, PreparedLine[]>()
+  const stream: string[] = []
+  const pairs = new Map<string, number[]>()
+  for (const line of splitLyricLines(text ?? '', segmentTexts)) {
+    const tokens = tokenizeLyrics(line)
+    const content = new Set(tokens.filter((token) => !FUNCTION_WORDS.has(token)))
+    if (tokens.length < minLineWords || content.size < MIN_CONTENT_WORDS) continue
+
+    const linePairs = pairsOf(tokens)
+    for (const [index, pair] of linePairs.entries()) addTo(pairs, pair, stream.length + index)
+    stream.push(...tokens)
+
+    // Lines that are the same share two words in a row, whichever word is wrong.
+    const related = new Set(linePairs.flatMap((pair) => linesByPair.get(pair) ?? []))
+    const same = [...related].find((known) => lineSimilarity(known.tokens, tokens) >= lineMatch)
+    if (same) {
+      same.repeats++
+      continue
+    }
+    const added = { text: line, tokens, repeats: 1 }
+    lines.push(added)
+    for (const pair of linePairs) addTo(linesByPair, pair, added)
+  }
+  return { lines, stream, pairs }
+}
+
+/** Where a line is sung best in another text, and how often it's sung there. */
+function findLine(tokens: readonly string[], { stream, pairs }: PreparedLines, lineMatch: number) {
+  const starts = new Set(
+    pairsOf(tokens).flatMap((pair, index) => (pairs.get(pair) ?? []).map((at) => Math.max(0, at - index))),
+  )
+  const found = { similarity: 0, match: '', occurrences: 0 }
+  let next = 0
+  for (const start of [...starts].sort((one, other) => one - other)) {
+    // A word more on each side, for one that was dropped or added.
+    const stretch = stream.slice(Math.max(0, start - 1), start + tokens.length + 1)
+    const similarity = sharedInOrder(tokens, stretch) / tokens.length
+    if (similarity >= lineMatch && start >= next) {
+      found.occurrences++
+      next = start + tokens.length
+    }
+    if (similarity > found.similarity) {
+      found.similarity = similarity
+      found.match = stretch.join(' ')
+    }
+  }
+  return found
+}
+
+function sharesPair(a: PreparedLines, b: PreparedLines) {
+  const [fewer, more] = a.pairs.size <= b.pairs.size ? [a.pairs, b.pairs] : [b.pairs, a.pairs]
+  for (const pair of fewer.keys()) if (more.has(pair)) return true
+  return false
+}
+
+/** Looks for each line of the text with fewer lines in the other; of two with as many, for those of the first. */
+export function compareLines(
+  a: PreparedLines,
+  b: PreparedLines,
+  { lineMatch, hookWeight }: LineMatching = DEFAULT_LINE_MATCHING,
+): LineMatchScore {
+  const [shorter, longer] = a.lines.length <= b.lines.length ? [a, b] : [b, a]
+  if (!sharesPair(shorter, longer)) return NO_MATCH
+  const result: LineMatchScore = { ...NO_MATCH }
+  let weightOfAll = 0
+  let weightOfMatches = 0
+  for (const { text, tokens, repeats } of shorter.lines) {
+    const { similarity, match, occurrences } = findLine(tokens, longer, lineMatch)
+    const isHook = repeats > 1 || occurrences > 1
+    const weight = isHook ? hookWeight : 1
+    weightOfAll += weight
+    if (similarity >= lineMatch) {
+      weightOfMatches += weight
+      result.matches++
+      if (isHook) result.hookMatches++
+    }
+    if (similarity > (result.best?.similarity ?? 0)) {
+      result.best = { line: text, match, similarity }
+    }
+  }
+  return { ...result, score: weightOfMatches / weightOfAll }
+}
