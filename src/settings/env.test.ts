@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { controlPlaneBaseUrl, loadEnvFile, speechGateDbfs } from './env.ts'
+import { controlPlaneBaseUrl, loadEnvFile, loadLocalEnv, speechGateDbfs } from './env.ts'
 import { writeSettings } from './settings.ts'
 
 test('a file adds what the environment lacks, and never moves the home', () =>
@@ -28,6 +28,18 @@ test('a file adds what the environment lacks, and never moves the home', () =>
     loadEnvFile(path, env)
     loadEnvFile(join(folder, 'missing'), env)
     expect(env).toEqual({ KEY: 'two words', MIXED: '\'half"', SET: '0', EMPTY: '', URL: 'a=b', QUOTE: "'" })
+  }))
+
+test('a launch as a new user gets nothing of a developer’s files', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    const path = join(folder, '.env')
+    writeFileSync(path, 'KEY=1')
+    const env = { PELLUCRANE_FRESH_PROFILE: '1' }
+    loadLocalEnv(path, env)
+    expect(env).toEqual({ PELLUCRANE_FRESH_PROFILE: '1' })
+    const usual: NodeJS.ProcessEnv = { PELLUCRANE_FRESH_PROFILE: '0' }
+    loadLocalEnv(path, usual)
+    expect(usual.KEY).toBe('1')
   }))
 
 test.each([

@@ -29,9 +29,11 @@ export function loadEnvFile(path: string, env = process.env) {
   }
 }
 
-export function loadLocalEnv(path = join(repoRoot(import.meta.url), '.env')) {
-  loadEnvFile(path)
-  if (path !== WORKBENCH_ENV_PATH) loadEnvFile(WORKBENCH_ENV_PATH)
+/** Both files, but none for a launch as a new user: a developer's own keys and choices would leak into it. */
+export function loadLocalEnv(path = join(repoRoot(import.meta.url), '.env'), env = process.env) {
+  if (env.PELLUCRANE_FRESH_PROFILE === '1') return
+  loadEnvFile(path, env)
+  if (path !== WORKBENCH_ENV_PATH) loadEnvFile(WORKBENCH_ENV_PATH, env)
 }
 
 const DEVELOPMENT_CONTROL_PLANE = 'http://127.0.0.1:8080'
