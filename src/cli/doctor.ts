@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { macCommand } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { separatorAvailability } from '../stems/availability.ts'
 import {
@@ -23,7 +24,9 @@ const SW_VERS_TIMEOUT_MS = 5000
 
 export async function getMacosVersion() {
   try {
-    const { code, stdout } = await runChild('sw_vers', ['-productVersion'], { timeoutMs: SW_VERS_TIMEOUT_MS })
+    const { code, stdout } = await runChild(macCommand('/usr/bin/sw_vers'), ['-productVersion'], {
+      timeoutMs: SW_VERS_TIMEOUT_MS,
+    })
     return (code === 0 && stdout.toString('utf8').trim()) || null
   } catch {
     return null

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, delimiter, join } from 'node:path'
 import { repoRoot } from '../filesystem/repoRoot.ts'
 
 const appRoot = repoRoot(import.meta.url)
@@ -25,6 +25,13 @@ export function resolveBinary(name: string, envVar: string, systemFallbacks: rea
     ...systemFallbacks,
   ]
   return candidates.find((path) => existsSync(path)) ?? (candidates.at(-1) as string)
+}
+
+/** One of the Mac's own commands: by its name, or by its full path where the launcher's PATH doesn't lead to it. */
+export function macCommand(path: string) {
+  const name = basename(path)
+  const folders = process.env.PATH?.split(delimiter) ?? []
+  return folders.some((folder) => existsSync(join(folder, name))) ? name : path
 }
 
 const installed = (name: string) => [`/opt/homebrew/bin/${name}`, `/usr/local/bin/${name}`]

@@ -4,7 +4,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { useStandIns } from '../../test/standIns.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { demucsBin, ffmpegBin, resolveBinary } from './binaries.ts'
+import { demucsBin, ffmpegBin, macCommand, resolveBinary } from './binaries.ts'
 import { describeMachine, machineProfileFromGiB } from './hardware.ts'
 import {
   getModelSpec,
@@ -36,6 +36,13 @@ test('the first place that exists is answered, else the last', () =>
     expect(find()).toBe(first)
     expect(demucsBin()).toMatch(/demucs_mt\.cpp\.main$/)
   }))
+
+test('a command of the Mac is found by its name, else where the Mac keeps it', () => {
+  useStandIns()
+  expect(macCommand('/usr/sbin/sysctl')).toBe('sysctl')
+  vi.stubEnv('PATH', '/nowhere')
+  expect(macCommand('/usr/sbin/sysctl')).toBe('/usr/sbin/sysctl')
+})
 
 test('the Mac is asked once what model it is', async () => {
   const mac = useStandIns()
