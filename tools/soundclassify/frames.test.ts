@@ -5,11 +5,11 @@ import { type Random, seededRandom } from '../../scripts/sample-library/random.t
 import { SONGS, type Song } from '../../scripts/sample-library/songs.ts'
 import { hum, pluck, SAMPLE_RATE, street } from '../../scripts/sample-library/sounds.ts'
 import { aggregateContentStyle } from '../../src/analysis/contentStyle.ts'
+import { wavHeader } from '../../src/audio/floatWav.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { ffmpegBin } from '../../src/runtime/binaries.ts'
 import { errorTail, runChild } from '../../src/runtime/runChild.ts'
 import type { ContentStyle } from '../../src/shared/contentStyles.ts'
-import { wavHeader } from '../../src/takes/growingWav.ts'
 import { hearFrames } from './frames.ts'
 import { readWav } from './wav.ts'
 
