@@ -1,4 +1,5 @@
-import { readFileSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { closeSync, constants, openSync, readFileSync, readSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { readWavFormat } from '../audio/floatWav.ts'
@@ -44,4 +45,13 @@ test('a file that its sizes cannot count any more takes no more samples', () => 
   })
   expect(() => wav.append(huge)).toThrow('take file is full')
   expect(sizes()).toEqual({ riff: 36, data: 0, held: 0 })
+})
+
+test('a file whose header cannot be written, as on a full disk, is not left open', () => {
+  // A pipe takes nothing at a position, and tells its reader whether anybody still has it open.
+  execFileSync('mkfifo', [path])
+  const reader = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK)
+  onTestFinished(() => closeSync(reader))
+  expect(() => new GrowingWav(path, MONO)).toThrow('ESPIPE')
+  expect(readSync(reader, Buffer.alloc(1))).toBe(0)
 })

@@ -21,7 +21,12 @@ export class GrowingWav {
     this.path = path
     this.format = format
     this.file = openSync(path, 'w')
-    writeAt(this.file, wavHeader(format, 0), 0)
+    try {
+      writeAt(this.file, wavHeader(format, 0), 0)
+    } catch (error) {
+      this.close()
+      throw error
+    }
   }
 
   get dataBytes() {

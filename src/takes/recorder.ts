@@ -90,14 +90,16 @@ export class TakeRecorder {
       ...(!parentSourceId && { title: title?.trim() || null }),
       ...(fromNote && { fromNote }),
     }
-    // Before any sample: audio without it would have lost its track.
-    writeTakeSidecar(this.folder, sourceId, sidecar)
     const release = claimTake(this.folder, sourceId)
     if (!release) throw new TakeBusyError()
+    const wavName = takePartialWavName(sourceId)
     try {
-      const wav = new GrowingWav(join(this.folder, takePartialWavName(sourceId)), { sampleRate, channels })
+      // Before any sample: audio without it would have lost its track.
+      writeTakeSidecar(this.folder, sourceId, sidecar)
+      const wav = new GrowingWav(join(this.folder, wavName), { sampleRate, channels })
       this.open = { sourceId, wav, sidecar, release }
     } catch (error) {
+      this.saver.remove(sourceId, wavName)
       release()
       throw error
     }

@@ -171,7 +171,8 @@ export class TakeSaver {
       const sourceId = sourceIdFromLeftover(name)
       const release = sourceId && claimTake(this.folder, sourceId)
       if (!release) continue
-      removeTakeFile(this.folder, name)
+      // A lock that a crash left goes with its release.
+      removeTakeFile(this.folder, takePartialM4aName(sourceId))
       release()
     }
   }
