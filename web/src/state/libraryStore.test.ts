@@ -216,30 +216,30 @@ const words = (text: string, known: Partial<ApiTranscript> = {}): ApiTranscript 
   ...known,
 })
 
-test('words that were replaced on the server take the place of those edited here, but not under the hands', async () => {
+test('what another device changed replaces what was edited here before, but not under the hands', async () => {
   const edited = words('My words', { userEdited: true, originalSegments: [{ t: 0, text: 'Heard' }] })
   const { server, store, record } = await openLibrary([wireRecording({ transcript: edited })])
-  const shown = () => [record('A')?.transcript?.[0]?.text, record('A')?.originalTranscript?.[0]?.text]
-  const refresh = () => store.refresh({ force: true })
-
+  const shown = () => [
+    record('A')?.title,
+    record('A')?.transcript?.[0]?.text,
+    record('A')?.originalTranscript?.[0]?.text,
+  ]
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
   store.dispatch({ type: 'UPDATE_TRANSCRIPT', id: 'A', transcript: [{ t: 0, text: 'My newer words' }] })
-  await refresh()
-  expect(shown()).toEqual(['My newer words', 'Heard'])
-
   store.setEditedWords('A')
+  await settle()
   server.recordings = [
     wireRecording({
-      note: 'In D',
-      transcript: words('Heard anew', { transcribedAt: '2026-03-06T08:00:00.000Z' }),
+      suggestedTitle: 'From the phone',
+      transcript: words('Typed on the phone', { userEdited: true }),
     }),
   ]
-  await refresh()
-  expect([...shown(), record('A')?.note]).toEqual(['My newer words', 'Heard', 'In D'])
+  await store.refresh({ force: true })
+  expect(shown()).toEqual(['From the phone', 'My newer words', 'Heard'])
 
   store.setEditedWords(null)
-  await refresh()
-  expect(shown()).toEqual(['Heard anew', 'Heard anew'])
-  expect(record('A')?.transcriptUserEdited).toBe(false)
+  await store.refresh({ force: true })
+  expect(shown()).toEqual(['From the phone', 'Typed on the phone', 'Typed on the phone'])
 })
 
 test('a Keep with its reviewed mark is undone as one, and the server hears of it', async () => {

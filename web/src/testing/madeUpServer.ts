@@ -70,7 +70,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
       return { ok: true }
     },
     'PUT recordings/A/title': ({ body }) => {
-      change('A', body as { title: string })
+      const { title } = body as { title: string }
+      change('A', { title, suggestedTitle: title })
       return body
     },
   }

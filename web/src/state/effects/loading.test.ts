@@ -29,7 +29,7 @@ test.each<[string, Partial<UiRecording>, Partial<LibraryState>]>([
   expect(changedBy(library([recording('A', known)], state), refresh(sent))).toBeNull()
 })
 
-test('a refresh keeps what the user said until a full load, but labels are the server’s', () => {
+test('a refresh takes over what was changed elsewhere, but a style and a role set here stay until a full load', () => {
   let state = library([recording('A', { tags: ['Mine'], reviewed: true })])
   for (const action of [
     { type: 'SET_CATEGORY', id: 'A', category: 'Lyric' },
@@ -40,21 +40,33 @@ test('a refresh keeps what the user said until a full load, but labels are the s
   ] as const) {
     state = libraryReducer(state, action)
   }
-  const sent = recording('A', { tags: ['Theirs'], trashed: true, title: 'Machine’s', contentStyle: 'Guitar' })
-  const merged = libraryReducer(state, refresh([sent]))
-  expect(merged.recordings[0]).toMatchObject({
-    title: 'Home',
-    suggestedTitle: 'Home',
-    category: 'Lyric',
-    contentStyle: 'Sung',
-    transcript: words,
-    classification: { category: 'Lyric', contentStyle: 'Sung', suggestedRole: 'Verse', roleSource: 'user' },
+  const { classification, ...sent } = recording('A', {
+    title: 'From the phone',
+    titleUserEdited: true,
+    category: 'Song Sketch',
     tags: ['Theirs'],
-    reviewed: false,
+    transcript: [{ t: 0, text: 'Sailing' }],
+    transcriptUserEdited: true,
     trashed: true,
+    contentStyle: 'Guitar',
   })
-  expect(libraryReducer(merged, refresh([sent]))).toBe(merged)
-  expect(libraryReducer(merged, load([sent])).recordings).toEqual([sent])
+  const theirs = { ...sent, classification: { ...classification, category: sent.category } }
+  const merged = libraryReducer(state, refresh([theirs]))
+  expect(merged.recordings).toEqual([
+    {
+      ...theirs,
+      contentStyle: 'Sung',
+      classification: {
+        ...theirs.classification,
+        contentStyle: 'Sung',
+        contentStyleSource: 'user',
+        suggestedRole: 'Verse',
+        roleSource: 'user',
+      },
+    },
+  ])
+  expect(libraryReducer(merged, refresh([theirs]))).toBe(merged)
+  expect(libraryReducer(merged, load([theirs])).recordings).toEqual([theirs])
 })
 
 test('what was removed here stays out until the server has dropped it, and a full load shows it again', () => {

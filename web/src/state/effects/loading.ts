@@ -19,39 +19,27 @@ const loaded = ({
   loadError: null,
 })
 
-/** What the server sends, with what the user set in this window and the server needn't know of yet. */
+/**
+ * What the server sends, which knows of every edit by now, but not the words under the user's hands. A style or role that
+ * the user set stays only here.
+ */
 function withOwnEdits(known: UiRecording, sent: UiRecording, isEditingWords: boolean): UiRecording {
-  const { classification } = known
-  // Words that were replaced on the server since count more than old edits: the next edit would overwrite them.
-  const ownWords =
-    isEditingWords || (known.transcriptUserEdited && known.transcribedAt === sent.transcribedAt)
-  const ownCategory = classification.categorySource === 'user'
-  const ownStyle = classification.contentStyleSource === 'user'
+  const { contentStyle, contentStyleSource, suggestedRole, roleSource } = known.classification
+  const ownStyle = contentStyleSource === 'user' && { contentStyle }
   return {
     ...sent,
-    ...(ownCategory && { category: known.category }),
-    ...(ownStyle && { contentStyle: known.contentStyle }),
-    ...(ownWords && {
+    ...ownStyle,
+    ...(isEditingWords && {
       transcript: known.transcript,
       originalTranscript: known.originalTranscript,
       transcriptUserEdited: known.transcriptUserEdited,
       transcriptMeta: known.transcriptMeta,
       transcribedAt: known.transcribedAt,
     }),
-    ...(known.titleUserEdited && {
-      title: known.title,
-      suggestedTitle: known.suggestedTitle,
-      isUntitled: false,
-      titleUserEdited: true,
-    }),
     classification: {
       ...sent.classification,
-      ...(ownCategory && { category: classification.category, categorySource: 'user' }),
-      ...(ownStyle && { contentStyle: classification.contentStyle, contentStyleSource: 'user' }),
-      ...(classification.roleSource === 'user' && {
-        suggestedRole: classification.suggestedRole,
-        roleSource: 'user',
-      }),
+      ...(ownStyle && { ...ownStyle, contentStyleSource }),
+      ...(roleSource === 'user' && { suggestedRole, roleSource }),
     },
   }
 }
