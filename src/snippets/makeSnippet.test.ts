@@ -11,6 +11,7 @@ import { listSnippets } from '../database/snippets.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { claim } from '../filesystem/claim.ts'
 import { makeTempFolder, removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { SnippetSource } from '../library/sources/snippetSource.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
@@ -160,9 +161,12 @@ test('what a killed process was cutting goes with the next clip, but not what an
   mkdirSync(snippets)
   const names = ['.snip-old.part.m4a', 'snip-old.meta.json', '.snip-now.part.m4a', 'snip-now.meta.json']
   for (const name of names) writeFileSync(join(snippets, name), '{}')
+  // A clock may jump while a clip is cut.
   const yesterday = Date.now() / 1000 - 86_400
-  utimesSync(join(snippets, '.snip-old.part.m4a'), yesterday, yesterday)
+  utimesSync(join(snippets, '.snip-now.part.m4a'), yesterday, yesterday)
+  const release = claim(join(snippets, '.snip-now.lock'))
   await makeSnippet(openIndex(), parent, 0, 1, snippets)
+  release?.()
   expect(readdirSync(snippets).filter((name) => !/-\w{8}-/.test(name))).toEqual([
     '.snip-now.part.m4a',
     'snip-now.meta.json',

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { mkdirSync, readdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { cutRange } from '../audio/cut.ts'
 import type { WritableIndex } from '../database/access.ts'
@@ -10,11 +10,12 @@ import { upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { claim } from '../filesystem/claim.ts'
 import { flushFile } from '../filesystem/flushFile.ts'
 import { WORKBENCH_SNIPPETS_DIR } from '../filesystem/paths.ts'
 import { SNIPPET_PREFIX } from '../shared/sourceIds.ts'
 import { isMinedTag, KEEPERS_TAG, MINED_TAG } from '../shared/tags.ts'
-import { snippetFileName, snippetPartialFileName, sourceIdFromPartialFile } from './files.ts'
+import { snippetFileName, snippetLockName, snippetPartialFileName, sourceIdFromLeftover } from './files.ts'
 import { inheritTranscript } from './inheritTranscript.ts'
 import { removeSnippetSidecar, writeSnippetSidecar } from './sidecar.ts'
 import { snippetName } from './snippetName.ts'
@@ -69,6 +70,8 @@ export async function makeSnippet(
   const audioPath = join(folder, snippetFileName(sourceId))
   mkdirSync(folder, { recursive: true })
   removeLeftovers(folder)
+  const release = claim(join(folder, snippetLockName(sourceId)))
+  if (!release) throw new Error('Other snippets are being cut. Try again.')
   let streamCopied: boolean
   let inheritedSegments: number
   try {
@@ -86,6 +89,8 @@ export async function makeSnippet(
     for (const path of [partialPath, audioPath]) rmSync(path, { force: true })
     removeSnippetSidecar(folder, sourceId)
     throw error
+  } finally {
+    release()
   }
   logger.info('snippet.cut', {
     sourceId,
@@ -98,15 +103,21 @@ export async function makeSnippet(
   return { snippet, audioPath, streamCopied, inheritedSegments, title }
 }
 
-/** What killed processes were cutting. Another process may be cutting now, but never for an hour. */
+/** What killed processes were cutting, but not what another cuts now. */
 function removeLeftovers(folder: string) {
   for (const name of readdirSync(folder)) {
-    const sourceId = sourceIdFromPartialFile(name)
-    const path = join(folder, name)
-    const changedAt = sourceId && statSync(path, { throwIfNoEntry: false })?.mtimeMs
-    if (!changedAt || changedAt > Date.now() - 3_600_000) continue
-    rmSync(path, { force: true })
-    removeSnippetSidecar(folder, sourceId)
+    const sourceId = sourceIdFromLeftover(name)
+    const release = sourceId && claim(join(folder, snippetLockName(sourceId)))
+    if (!release) continue
+    const partialPath = join(folder, snippetPartialFileName(sourceId))
+    try {
+      // A clip that was finished meanwhile keeps its facts.
+      if (!existsSync(partialPath)) continue
+      rmSync(partialPath, { force: true })
+      removeSnippetSidecar(folder, sourceId)
+    } finally {
+      release()
+    }
   }
 }
 

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { sidecarFileName } from './files.ts'
+import { isIdOfSnippetFile, sidecarFileName } from './files.ts'
 
 /**
  * What a listing tells of a clip, beside its audio: listings never open the index, and a file's own date changes when
@@ -14,7 +14,10 @@ export interface SnippetSidecar {
   durationSeconds: number | null
 }
 
-export const sidecarPathFor = (folder: string, sourceId: string) => join(folder, sidecarFileName(sourceId))
+export function sidecarPathFor(folder: string, sourceId: string) {
+  if (!isIdOfSnippetFile(sourceId)) throw new Error(`No snippet can have the id ${JSON.stringify(sourceId)}`)
+  return join(folder, sidecarFileName(sourceId))
+}
 
 export function writeSnippetSidecar(folder: string, sourceId: string, sidecar: SnippetSidecar) {
   const path = sidecarPathFor(folder, sourceId)
@@ -23,7 +26,7 @@ export function writeSnippetSidecar(folder: string, sourceId: string, sidecar: S
 }
 
 export function readSnippetSidecar(folder: string, sourceId: string): SnippetSidecar | null {
-  const stored = readJsonFile(sidecarPathFor(folder, sourceId))
+  const stored = isIdOfSnippetFile(sourceId) ? readJsonFile(sidecarPathFor(folder, sourceId)) : null
   if (!isRecord(stored)) return null
   const { title, createdAt, durationSeconds } = stored
   const sidecar = {
@@ -37,5 +40,6 @@ export function readSnippetSidecar(folder: string, sourceId: string): SnippetSid
   return Object.values(sidecar).some((fact) => fact !== null) ? sidecar : null
 }
 
-export const removeSnippetSidecar = (folder: string, sourceId: string) =>
-  rmSync(sidecarPathFor(folder, sourceId), { force: true })
+export function removeSnippetSidecar(folder: string, sourceId: string) {
+  if (isIdOfSnippetFile(sourceId)) rmSync(sidecarPathFor(folder, sourceId), { force: true })
+}
