@@ -80,6 +80,15 @@ test('where an edit is refused, the window says so and shows what the server hol
   expect(store.value().unsaved).toBeNull()
 })
 
+test('a refused edit is taken back too where the server has no news to send', async () => {
+  const { server, store, record } = await openLibrary()
+  server.refuseNext('recordings/labels')
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  expect(record('A')?.tags).toEqual(['Keepers'])
+  await settle()
+  expect([server.lists, record('A')?.tags]).toEqual([2, []])
+})
+
 test('a full load leaves open what is being typed, as long as it is listed', async () => {
   const { server, store } = await openLibrary()
   store.dispatch({ type: 'START_TITLE_EDIT', id: 'B' })

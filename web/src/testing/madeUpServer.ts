@@ -12,6 +12,16 @@ interface Asked {
 
 type Answer = (asked: Asked) => unknown
 
+/** Like the server's, it's another one for every other list. */
+const tagOf = (list: unknown) => `"${encodeURIComponent(JSON.stringify(list))}"`
+
+function sendList(list: unknown, { headers }: RequestInit) {
+  const tag = tagOf(list)
+  return new Headers(headers).get('If-None-Match') === tag
+    ? new Response(null, { status: 304 })
+    : Response.json(list, { headers: { ETag: tag } })
+}
+
 /**
  * Stands in for the server until the test ends. It changes its recordings as it's asked to, and can be told to answer
  * late, to refuse, or to be gone.
@@ -88,6 +98,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
     // The list is read when it's asked for, an edit takes effect when it's answered.
     const early = method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined
     await wait
+    if (path === 'recordings') return sendList(early, init)
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
   }
   vi.stubGlobal('fetch', answer)

@@ -2,19 +2,22 @@ import type { PeaksResponse, RecordingListResponse } from '#shared/apiRecording.
 import type { LifecycleState } from '#shared/syncOp.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
-let last: { text: string; list: RecordingListResponse } | undefined
+let last: { text: string; tag: string | null; list: RecordingListResponse } | undefined
 
 /**
- * The whole library. An answer that says the same as the one before gives the very same object: to read thousands of
+ * The whole library as the server has it. While that stays the same it's the very same object: to read thousands of
  * recordings again takes so long that the user would feel it while typing.
  */
 export async function fetchRecordings(limit = 5000): Promise<RecordingListResponse> {
-  const reply = await request(`recordings?limit=${limit}`)
+  const known = last
+  const reply = await request(`recordings?limit=${limit}`, { knownTag: known?.tag })
+  if (reply.status === 304 && known) return known.list
   // Through a blob the megabytes of a large library come in half the time that text() takes.
   const text = await (await reply.blob()).text()
   if (!reply.ok) throw new Error(text || `Failed to load recordings (${reply.status})`)
-  if (last?.text !== text) last = { text, list: JSON.parse(text) }
-  return last.list
+  const list = known?.text === text ? known.list : JSON.parse(text)
+  last = { text, tag: reply.headers.get('ETag'), list }
+  return list
 }
 
 /** For a media element. */

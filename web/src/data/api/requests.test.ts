@@ -54,10 +54,14 @@ test('an id travels as one part of the path, and no labels make no request', asy
   expect(ask).toHaveBeenCalledTimes(1)
 })
 
-test('a list that says nothing new is the very same', async () => {
-  answering('{"recordings": []}')
+test('a list that says nothing new is the very same, whether it is sent again or not', async () => {
+  const ask = answering('{"recordings": []}')
   const before = await fetchRecordings()
+  ask.mockResolvedValueOnce(new Response('{"recordings": []}', { headers: { ETag: '"1"' } }))
   expect(await fetchRecordings()).toBe(before)
+  ask.mockResolvedValueOnce(new Response(null, { status: 304 }))
+  expect(await fetchRecordings()).toBe(before)
+  expect(ask.mock.lastCall?.[1]).toMatchObject({ headers: { 'If-None-Match': '"1"' } })
   answering('{"recordings": [{}]}')
   expect(await fetchRecordings()).toEqual({ recordings: [{}] })
 })

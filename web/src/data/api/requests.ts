@@ -6,6 +6,8 @@ export const UNREACHABLE =
 interface Sending {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   body?: object
+  /** Of an answer the window still has: where nothing has changed since, the server says only that. */
+  knownTag?: string | null | undefined
 }
 
 /** What the browser still sends for a page that was closed holds 64 KB; no letter takes more than three bytes. */
@@ -21,9 +23,13 @@ function jsonBody(value: object) {
 }
 
 /** Asks the server that this page came from. */
-export async function request(path: string, { method = 'GET', body }: Sending = {}) {
+export async function request(path: string, { method = 'GET', body, knownTag }: Sending = {}) {
   try {
-    const reply = await fetch(`/api/${path}`, { method, ...(body && jsonBody(body)) })
+    const reply = await fetch(`/api/${path}`, {
+      method,
+      ...(knownTag && { headers: { 'If-None-Match': knownTag } }),
+      ...(body && jsonBody(body)),
+    })
     serverAnswered()
     return reply
   } catch {
