@@ -5,11 +5,13 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { indexIn, leftByKills } from '../../test/killed.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
+import { countOutboxOps, listOutboxOps } from '../database/outbox.ts'
+import { clearRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { listSavedTexts, saveText } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
-import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { adoptNotes } from './adoptNotes.ts'
 import { writeTakeSidecar } from './sidecar.ts'
@@ -90,6 +92,54 @@ test('the name, labels and saved words of the track come along', () => {
   expect(listSavedTexts(index, RECORDING)).toMatchObject([{ n: 1, text: 'first draft' }])
 })
 
+test('what the user has given the recording itself stays, here and on the phone', () => {
+  updateUserTitle(index, NOTE, 'Harbour Lights')
+  updateUserTitle(index, RECORDING, 'Night ferry')
+  const own = {
+    category: 'Lyric',
+    rating: 3,
+    reviewed: true,
+    trimStartSeconds: 2,
+    trimEndSeconds: 8,
+  }
+  setRecordingLabels(index, [
+    { sourceId: NOTE, tags: ['Waltz', 'Hold', 'slow'], category: 'Other', note: 'capo 3', rating: 8 },
+    { sourceId: RECORDING, tags: ['waltz', 'Keepers', 'sung'], note: 'too fast', ...own },
+  ])
+  const known = countOutboxOps(index)
+  adoptNotes(index, home)
+  expect(getTitleSuggestion(index, RECORDING)?.suggestedTitle).toBe('Night ferry')
+  expect(getRecordingLabelsByIds(index, [RECORDING]).get(RECORDING)).toEqual({
+    ...own,
+    tags: ['waltz', 'Keepers', 'slow', 'sung'],
+    note: 'too fast\ncapo 3',
+  })
+  const told = listOutboxOps(index).slice(known)
+  expect(told.map(({ type, payload }) => [type, Object.values(payload)[0]])).toEqual([
+    ['tag.add', 'slow'],
+    ['note.set', 'too fast\ncapo 3'],
+    ['transcript.set', 'typed one\ntyped two'],
+  ])
+})
+
+test.each(['deleted', 'trashed'] as const)('a track whose recording was %s meanwhile stays', (state) => {
+  setRecordingState(index, RECORDING, state)
+  expect(adoptNotes(index, home)).toEqual([])
+  expect([noteIn(home), textIn(index)]).toEqual([true, undefined])
+  clearRecordingState(index, RECORDING)
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+})
+
+test('saved words come along once, however often the takeover is cut off', () => {
+  clearUserTranscript(index, NOTE)
+  saveText(index, NOTE, 'first draft', [])
+  const note = readFileSync(join(home, 'note-0a.meta.json'))
+  adoptNotes(index, home)
+  writeFileSync(join(home, 'note-0a.meta.json'), note)
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  expect(listSavedTexts(index, RECORDING)).toHaveLength(1)
+})
+
 test('a takeover that was cut off at its end does not undo what the user changed since', () => {
   const note = readFileSync(join(home, 'note-0a.meta.json'))
   adoptNotes(index, home)
@@ -107,10 +157,11 @@ test('what was heard before goes below them too', () => {
   expect(textIn(index)).toBe('typed one\ntyped two\n\nsung')
 })
 
-test('words that the user wrote on the recording itself stay', () => {
+test('words that the user wrote on the recording itself stay, and the typed ones can be had back', () => {
   updateUserTranscript(index, RECORDING, [{ t: 0, text: 'my own' }])
   expect(adoptNotes(index, home)).toEqual([NOTE])
   expect(textIn(index)).toBe('my own')
+  expect(listSavedTexts(index, RECORDING)).toMatchObject([{ text: 'typed one\ntyped two' }])
   expect(getTypedWords(index, RECORDING)?.segments).toHaveLength(2)
 })
 

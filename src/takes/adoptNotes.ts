@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WritableIndex } from '../database/access.ts'
-import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { getRecordingState } from '../database/recordingState.ts'
 import { listSavedTexts, saveText } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -10,7 +11,9 @@ import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords, setTypedWords } from '../database/typedWords.ts'
 import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { UNCATEGORIZED } from '../shared/categories.ts'
 import { isNewRecordingId } from '../shared/sourceIds.ts'
+import { categoryTagsOf, mergeCategoryTags, tagsAfterEdit } from '../shared/tags.ts'
 import { removeTakeFile, takeSidecarName } from './files.ts'
 import { takeFilesIn } from './folder.ts'
 import { readTakeSidecar } from './sidecar.ts'
@@ -25,7 +28,7 @@ export function adoptNotes(index: WritableIndex, takesFolder: string) {
     if (!isNewRecordingId(recording)) continue
     const note = readTakeSidecar(takesFolder, recording)?.fromNote
     if (!note || !existsSync(join(takesFolder, takeSidecarName(note)))) continue
-    takeTrackOver(index, note, recording)
+    if (!takeTrackOver(index, note, recording)) continue
     // Only now: until the words are stored, this file is what brings the next run here.
     removeTakeFile(takesFolder, takeSidecarName(note))
     logger.info('take.note_adopted', { recording, note })
@@ -35,39 +38,59 @@ export function adoptNotes(index: WritableIndex, takesFolder: string) {
 }
 
 /**
- * The typed words stand above what was heard. Words that the user wrote on the recording itself stay as they are. What
- * else the user gave the track comes along, since nobody will see it there again.
+ * The typed words stand above what was heard. Words that the user wrote on the recording itself stay as they are, with the
+ * typed ones among its saved texts. What else the user gave the track comes along, since nobody will see it there again.
+ * False when the user has put the recording away by now: then the track stays, to be read and recorded again.
  */
-function takeTrackOver(index: WritableIndex, note: string, recording: string) {
+const takeTrackOver = (index: WritableIndex, note: string, recording: string) =>
   withTransaction(index, () => {
+    if (getRecordingState(index, recording) !== 'active') return false
     // Stored by a process that was killed before it could remove the track; the user may have worked on it since.
-    if (getTypedWords(index, recording)) return
-    takeNameAndLabelsOver(index, note, recording)
+    if (getTypedWords(index, recording)) return true
+    takeNameOver(index, note, recording)
+    takeLabelsOver(index, note, recording)
+    const saved = listSavedTexts(index, recording)
     for (const { text, segments, savedAt } of listSavedTexts(index, note)) {
-      saveText(index, recording, text, segments, savedAt)
+      const isSaved = saved.some((copy) => copy.text === text && copy.savedAt === savedAt)
+      if (!isSaved) saveText(index, recording, text, segments, savedAt)
     }
 
     const words = getTranscript(index, note)
-    if (words?.status !== 'ready' || !words.segments.length) return
+    if (words?.status !== 'ready' || !words.segments.length) return true
     setTypedWords(index, recording, words.segments)
     const heard = getTranscript(index, recording)
-    if (heard?.userEdited) return
+    if (heard?.userEdited) {
+      saveText(index, recording, words.text, words.segments)
+      return true
+    }
     // Over the machine's words they would be an edit of them, which a forced transcript may replace.
     clearUserTranscript(index, recording)
     updateUserTranscript(index, recording, words.segments, { speechKindIfNew: words.speechKind ?? 'lyrics' })
     if (heard) upsertTranscript(index, heard)
+    return true
   })
+
+function takeNameOver(index: WritableIndex, note: string, recording: string) {
+  const name = getTitleSuggestion(index, note)
+  if (!name?.userEdited || !name.suggestedTitle || getTitleSuggestion(index, recording)?.userEdited) return
+  updateUserTitle(index, recording, name.suggestedTitle)
 }
 
-function takeNameAndLabelsOver(index: WritableIndex, note: string, recording: string) {
-  const name = getTitleSuggestion(index, note)
-  const isNamed = getTitleSuggestion(index, recording)?.userEdited
-  if (name?.userEdited && name.suggestedTitle && !isNamed) {
-    updateUserTitle(index, recording, name.suggestedTitle)
-  }
+/** What the user has given the recording itself counts, and a note typed on the track stands below its own. */
+function takeLabelsOver(index: WritableIndex, note: string, recording: string) {
   const labels = getRecordingLabelsByIds(index, [note, recording])
   const given = labels.get(note)
   if (!given) return
-  const tags = new Set([...given.tags, ...(labels.get(recording)?.tags ?? [])])
-  setRecordingLabels(index, [{ ...given, sourceId: recording, tags: [...tags] }])
+  const own = labels.get(recording) ?? DEFAULT_RECORDING_LABELS
+  const tags = tagsAfterEdit(given.tags, [], own.tags)
+  setRecordingLabels(index, [
+    {
+      sourceId: recording,
+      category: own.category === UNCATEGORIZED ? given.category : own.category,
+      tags: mergeCategoryTags(tags, categoryTagsOf(own.tags)),
+      reviewed: own.reviewed || given.reviewed,
+      rating: own.rating ?? given.rating,
+      note: own.note.includes(given.note) ? own.note : `${own.note}\n${given.note}`.trim(),
+    },
+  ])
 }
