@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import type { WritableIndex } from '../database/access.ts'
 import { enqueueOutboxOps } from '../database/outbox.ts'
@@ -8,8 +8,17 @@ import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { stateSetOp } from '../shared/opBuilders.ts'
 import type { LifecycleState } from '../shared/syncOp.ts'
-import { takeSidecarName } from './files.ts'
+import { takeAudioFileName, takeSidecarName } from './files.ts'
 import { takeFilesIn } from './folder.ts'
+
+/** False also while nobody can tell, as of a folder that can't be read. */
+function isGone(path: string) {
+  try {
+    return !statSync(path, { throwIfNoEntry: false })
+  } catch {
+    return false
+  }
+}
 
 /**
  * A take's audio leaves its folder only by way of the Trash, so a take without it is deleted, here and on the phone. Its
@@ -18,11 +27,16 @@ import { takeFilesIn } from './folder.ts'
 export function markTrashedTakesDeleted(index: WritableIndex, takesFolder: string) {
   const files = takeFilesIn(takesFolder)
   if (!files) return []
-  const missing = [...listTakes(index).keys()].filter(
-    (id) => !files.has(id) && existsSync(join(takesFolder, takeSidecarName(id))),
-  )
+  const pathOf = (name: string) => join(takesFolder, name)
+  // The listing of a large folder can miss a file that gets its name meanwhile, so each is looked for once more: the WAV
+  // first, since it goes only once the encoded audio is there.
+  const hasLeft = (id: string) =>
+    isGone(pathOf(takeAudioFileName(id, '.wav'))) &&
+    isGone(pathOf(takeAudioFileName(id))) &&
+    existsSync(pathOf(takeSidecarName(id)))
+  const missing = [...listTakes(index).keys()].filter((id) => !files.has(id))
   const states = getRecordingStates(index, missing)
-  const gone = missing.filter((id) => states.get(id) !== 'deleted')
+  const gone = missing.filter((id) => states.get(id) !== 'deleted' && hasLeft(id))
   if (!gone.length) return []
   setRecordingStates(index, gone, 'deleted')
   logger.info('take.marked_deleted', { takes: gone.length })
