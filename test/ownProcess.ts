@@ -19,5 +19,6 @@ export async function callInOwnProcess(file: URL, name: string, ...args: unknown
     JSON.stringify(args),
   ])
   if (child.code !== 0) throw new Error(errorTail(child.stderr))
-  return JSON.parse(child.stdout.toString('utf8'))
+  // Before the answer stand the lines that were logged.
+  return JSON.parse(child.stdout.toString('utf8').split('\n').at(-1) ?? '')
 }

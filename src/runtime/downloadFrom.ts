@@ -1,5 +1,5 @@
 import { open } from 'node:fs/promises'
-import type { IncomingMessage } from 'node:http'
+import type { Readable } from 'node:stream'
 import {
   announcedBytes,
   noteAnnouncedBytes,
@@ -8,16 +8,16 @@ import {
   removePartialDownload,
 } from './partialDownload.ts'
 import { readRangeAnswer } from './rangeAnswer.ts'
-import { requestFile } from './requestFile.ts'
+import { bodyOf, requestFile } from './requestFile.ts'
 
 const REPORT_EVERY_BYTES = 2 * 1024 * 1024
 
 /** The percentage is worked out unless told. */
 export type ReportBytes = (receivedBytes: number, totalBytes: number | null, percent?: number) => void
 
-/** Keeps what arrives from the byte `start` on. A line that breaks off is no failure here: the sizes will tell. */
+/** Keeps what arrives from the byte `start` on, and answers how much of the file is here then. */
 async function saveBody(
-  body: IncomingMessage,
+  body: Readable,
   { start, totalBytes }: { start: number; totalBytes: number | null },
   destPath: string,
   report: ReportBytes,
@@ -35,12 +35,25 @@ async function saveBody(
       report(received, totalBytes)
       reported = received
     }
-  } catch (error) {
-    if (error !== body.errored) throw error
+    return received
   } finally {
     await file.close()
   }
-  return received
+}
+
+/** Fails unless all is here that the server announced. Where it announced nothing, only a proper end tells. */
+function checkSize(url: string, destPath: string, totalBytes: number | null, hasProperEnd: boolean) {
+  const bytes = partialDownloadBytes(destPath)
+  if (bytes === null) throw new Error('Download produced no file')
+  if (totalBytes === null) {
+    if (hasProperEnd) return
+    throw new Error(`${url} → the network connection was lost after ${bytes} bytes`)
+  }
+  if (bytes < totalBytes) throw new Error(`${url} → stopped at ${bytes} of ${totalBytes} bytes`)
+  if (bytes > totalBytes) {
+    removePartialDownload(destPath)
+    throw new Error(`${url} → sent more than the ${totalBytes} bytes it announced`)
+  }
 }
 
 /** False when what was here belonged to another file. It's gone then, and the next try gets the file from its start. */
@@ -57,6 +70,7 @@ async function downloadRest(url: string, destPath: string, report: ReportBytes, 
   }
 
   const response = await requestFile(url, bytes, signal)
+  const body = bodyOf(response)
   try {
     const status = response.statusCode ?? 0
     const answer = readRangeAnswer(status, response.headers, held)
@@ -71,21 +85,9 @@ async function downloadRest(url: string, destPath: string, report: ReportBytes, 
       return true
     }
 
-    const received = await saveBody(response, answer, destPath, report)
-    const { totalBytes } = answer
-    const saved = partialDownloadBytes(destPath)
-    if (saved === null) throw new Error('Download produced no file')
-    if (totalBytes === null && !response.complete) {
-      throw new Error(`${url} → the network connection was lost after ${saved} bytes`)
-    }
-    if (totalBytes !== null && saved > totalBytes) {
-      removePartialDownload(destPath)
-      throw new Error(`${url} → sent more than the ${totalBytes} bytes it announced`)
-    }
-    if (totalBytes !== null && saved < totalBytes) {
-      throw new Error(`${url} → stopped at ${saved} of ${totalBytes} bytes`)
-    }
-    report(received, totalBytes, 100)
+    const received = await saveBody(body, answer, destPath, report)
+    checkSize(url, destPath, answer.totalBytes, response.complete)
+    report(received, answer.totalBytes, 100)
     return true
   } finally {
     response.destroy()

@@ -1,5 +1,6 @@
 import { get as getHttp, type IncomingMessage, type RequestOptions } from 'node:http'
 import { get as getHttps } from 'node:https'
+import { PassThrough } from 'node:stream'
 
 const MOST_REDIRECTS = 20
 const REDIRECTS = [301, 302, 303, 307, 308]
@@ -31,4 +32,14 @@ export async function requestFile(url: string, fromByte: number, signal?: AbortS
     address = new URL(location, address)
   }
   throw new Error(`${url} → redirected too often`)
+}
+
+/**
+ * The body, which just ends where the line breaks off; `complete` of the response tells. Read from the response itself,
+ * whatever came last before the break would be lost.
+ */
+export function bodyOf(response: IncomingMessage) {
+  const body = response.pipe(new PassThrough())
+  response.on('error', () => {}).on('close', () => body.end())
+  return body
 }
