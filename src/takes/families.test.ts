@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -121,6 +121,31 @@ test('takes follow the title of their first track until the user names them', as
   ])
   expect(sidecarOf('a')).toEqual(['New — Take 2', 2])
   expect(followFamilyTitlesIn(index, library, home)).toEqual([])
+})
+
+test('a take recorded of another joins its family, also when a clock set back tells otherwise', async () => {
+  record('a', 'memo-1', 5)
+  record('b', 'take:a', 1)
+  record('c', 'take:b', 0)
+  await joinAs('Old')
+  expect([...listTakes(index).values()]).toMatchObject([
+    { sourceId: 'take:a', familySourceId: 'memo-1', takeNumber: 2 },
+    { sourceId: 'take:b', familySourceId: 'memo-1', takeNumber: 3 },
+    { sourceId: 'take:c', familySourceId: 'memo-1', takeNumber: 4 },
+  ])
+})
+
+test('a new title counts though it cannot be noted beside the take, which a later run does', async () => {
+  record('a', 'memo-1', 0)
+  await joinAs('Old')
+  // Where the new sidecar would be written.
+  const inTheWay = join(home, `take-a.meta.json.${process.pid}.tmp`)
+  mkdirSync(inTheWay)
+  expect(followFamilyTitles(index, () => 'New', home)).toHaveLength(1)
+  expect([titleOf('a'), sidecarOf('a')]).toEqual(['New — Take 2', ['Old — Take 2', 2]])
+  rmdirSync(inTheWay)
+  await joinAs('New')
+  expect(sidecarOf('a')).toEqual(['New — Take 2', 2])
 })
 
 test('wherever the process is killed, the next run brings the family in order', async () => {

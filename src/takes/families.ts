@@ -7,7 +7,11 @@ import {
   type TakeRow,
   takeFamilyOf,
 } from '../database/takes.ts'
-import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import {
+  getTitleSuggestion,
+  getTitleSuggestionsByIds,
+  updateUserTitle,
+} from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { resolveSuggestedTitle } from '../shared/displayTitle.ts'
@@ -25,14 +29,10 @@ export type FamilyTitle = (familySourceId: string) => Promise<string | null>
 export async function joinFamilies(index: WritableIndex, takesFolder: string, familyTitle: FamilyTitle) {
   const joined: TakeRow[] = []
   const known = listTakes(index)
+  const takes = takesWithParent(takesFolder)
+  restoreSidecars(index, takesFolder, takes, known)
   const titles = new Map<string, string | null>()
-  for (const take of takesWithParent(takesFolder)) {
-    const { sourceId } = take
-    const row = known.get(sourceId)
-    if (row) {
-      if (take.takeNumber !== row.takeNumber || !take.title) restoreSidecar(index, takesFolder, row)
-      continue
-    }
+  for (const take of parentsFirst(takes.filter(({ sourceId }) => !known.has(sourceId)))) {
     const family = takeFamilyOf(index, take.parentSourceId)
     if (!titles.has(family)) titles.set(family, await familyTitle(family))
     const joinedNow = joinFamily(index, takesFolder, take, titles.get(family) ?? null)
@@ -52,12 +52,39 @@ function takesWithParent(takesFolder: string) {
     .sort((a, b) => Number(a.recordedAt > b.recordedAt) - Number(a.recordedAt < b.recordedAt))
 }
 
-const restoreSidecar = (index: ReadableIndex, takesFolder: string, row: TakeRow) =>
-  changeTakeSidecar(takesFolder, row.sourceId, {
-    title:
-      getTitleSuggestion(index, row.sourceId)?.suggestedTitle ?? takeName(row.familyTitle, row.takeNumber),
-    takeNumber: row.takeNumber,
-  })
+/** What couldn't be noted when a take joined its family or got another name is noted now. */
+function restoreSidecars(
+  index: ReadableIndex,
+  takesFolder: string,
+  takes: ReturnType<typeof takesWithParent>,
+  known: ReadonlyMap<string, TakeRow>,
+) {
+  const suggestions = getTitleSuggestionsByIds(index, [...known.keys()])
+  for (const take of takes) {
+    const row = known.get(take.sourceId)
+    if (!row) continue
+    const { sourceId, familyTitle, takeNumber } = row
+    const title = suggestions.get(sourceId)?.suggestedTitle?.trim() || takeName(familyTitle, takeNumber)
+    if (take.title === title && take.takeNumber === takeNumber) continue
+    changeTakeSidecar(takesFolder, sourceId, { title, takeNumber })
+  }
+}
+
+/**
+ * A take recorded of one that has no family yet would found its own. By the times alone it could come first: clocks are
+ * set back.
+ */
+function parentsFirst<T extends { sourceId: string; parentSourceId: string }>(takes: readonly T[]) {
+  const waiting = new Map(takes.map((take) => [take.sourceId, take]))
+  const ordered: T[] = []
+  const add = (take: T | undefined) => {
+    if (!take || !waiting.delete(take.sourceId)) return
+    add(waiting.get(take.parentSourceId))
+    ordered.push(take)
+  }
+  takes.forEach(add)
+  return ordered
+}
 
 /** All at once: a take with a number but no name from its family would never follow the family's title. */
 function joinFamily(

@@ -1,4 +1,6 @@
+import { logger } from '../diagnostics/logger.ts'
 import { namesIn } from '../filesystem/folder.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { sourceIdFromTakeFile } from './files.ts'
 import { readTakeSidecar, type TakeSidecar, writeTakeSidecar } from './sidecar.ts'
 
@@ -17,8 +19,16 @@ export function takeFilesIn(folder: string) {
   return files
 }
 
-/** Replaces some of what is noted beside a take; one without a sidecar gets none. */
+/**
+ * Replaces some of what is noted beside a take; one without a sidecar gets none. What can't be written now, as on a full
+ * disk, is put right when takes next join their families: the index has it.
+ */
 export function changeTakeSidecar(folder: string, sourceId: string, change: Partial<TakeSidecar>) {
   const sidecar = readTakeSidecar(folder, sourceId)
-  if (sidecar) writeTakeSidecar(folder, sourceId, { ...sidecar, ...change })
+  if (!sidecar) return
+  try {
+    writeTakeSidecar(folder, sourceId, { ...sidecar, ...change })
+  } catch (error) {
+    logger.warn('take.sidecar_failed', { sourceId, message: errorMessage(error) })
+  }
 }

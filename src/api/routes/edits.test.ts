@@ -1,3 +1,5 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
@@ -39,24 +41,22 @@ const heard = (index: Database, sourceId: string, contentStyle: string, label: s
     error: null,
   })
 
+/** A take of "memo", named by its family as long as that is called "Quay". */
+const joinQuay = (index: Database, sourceId: string) =>
+  withoutOutboxEmission(() => {
+    const take = { sourceId, recordedFromSourceId: 'memo', recordedAt: AT, familyTitle: 'Quay' }
+    const name = `Quay — Take ${registerTake(index, take).takeNumber}`
+    updateUserTitle(index, sourceId, name)
+    setTakeFamilyName(index, sourceId, name, 'Quay')
+  })
+
 test('a new title goes to the takes that are still called after the old one, and to the phone', async () => {
   const { index, put, ops } = await startLibrary([
     recordingOf('memo', { title: 'Quay' }),
     recordingOf('take:2'),
     recordingOf('take:3'),
   ])
-  withoutOutboxEmission(() => {
-    for (const sourceId of ['take:2', 'take:3']) {
-      const { takeNumber } = registerTake(index, {
-        sourceId,
-        recordedFromSourceId: 'memo',
-        recordedAt: AT,
-        familyTitle: 'Quay',
-      })
-      updateUserTitle(index, sourceId, `Quay — Take ${takeNumber}`)
-      setTakeFamilyName(index, sourceId, `Quay — Take ${takeNumber}`, 'Quay')
-    }
-  })
+  for (const take of ['take:2', 'take:3']) joinQuay(index, take)
 
   await put('take:3/title', { title: 'The slow one' })
   expect(await put('memo/title', { title: '  Harbour ' })).toEqual({
@@ -76,6 +76,18 @@ test('a new title goes to the takes that are still called after the old one, and
     ['title.set', 'memo', 'Harbour'],
     ['title.set', 'take:2', 'Harbour — Take 2'],
   ])
+})
+
+test('a new title counts though it cannot be noted beside a take', async () => {
+  const noted = { parentSourceId: 'memo', recordedAt: AT, inputName: null, sampleRate: 48_000, channels: 1 }
+  writeTakeSidecar(WORKBENCH_TAKES_DIR, 'take:2', { ...noted, durationSeconds: 9 })
+  writeFileSync(join(WORKBENCH_TAKES_DIR, 'take-2.m4a'), 'audio')
+  const { index, put } = await startLibrary([recordingOf('memo', { title: 'Quay' })])
+  joinQuay(index, 'take:2')
+  // Where the new sidecar would be written.
+  mkdirSync(join(WORKBENCH_TAKES_DIR, `take-2.meta.json.${process.pid}.tmp`))
+  expect(await put('memo/title', { title: 'Harbour' })).toMatchObject({ status: 200 })
+  expect(getTitleSuggestion(index, 'take:2')?.suggestedTitle).toBe('Harbour — Take 2')
 })
 
 test('edited words go over those that were heard, until a reset', async () => {

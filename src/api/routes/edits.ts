@@ -35,12 +35,14 @@ const rename = forWholeRecording(async ({ server, request, response }, recording
   const newTitle = typeof given === 'string' ? given.trim() : ''
   if (!newTitle) return sendError(response, 400, 'Body must include a non-empty title string')
 
-  const stored = server.withIndex((index) => {
-    const row = updateUserTitle(index, sourceId, newTitle, sourceTitle)
-    const shown = shownTitleFor(recording, row)
-    followFamilyTitles(index, (family) => (family === sourceId ? shown : undefined), server.takes.folder)
-    return row
-  })
+  const stored = server.withIndex((index) =>
+    withTransaction(index, () => {
+      const row = updateUserTitle(index, sourceId, newTitle, sourceTitle)
+      const shown = shownTitleFor(recording, row)
+      followFamilyTitles(index, (family) => (family === sourceId ? shown : undefined), server.takes.folder)
+      return row
+    }),
+  )
   const phoneSync = syncTitleToPhoneIfEnabled({
     deviceId,
     sourceId,
