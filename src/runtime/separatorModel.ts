@@ -12,7 +12,7 @@ const SEPARATOR_MODEL_SPEC: ModelSpec = {
     return MODEL_FILES.bytes['htdemucs-4s']
   },
   get urls() {
-    return [`${MODEL_FILES.hub}/datasets/Retrobear/demucs.cpp/resolve/main/${this.file}`]
+    return [`${MODEL_FILES.separatorWeights}/${this.file}`]
   },
 }
 

@@ -11,6 +11,8 @@ export const SUPPORT_ADDRESS = 'support@pellucrane.example'
 export const MODEL_FILES = {
   cdn: 'https://models.pellucrane.example',
   hub: 'https://huggingface.co',
+  /** A folder with the separator's weights as demucs.cpp reads them. */
+  separatorWeights: 'https://separator.pellucrane.example',
   /** The published sizes, by the model's id. */
   bytes: {
     'large-v3-turbo': 574_041_195,
