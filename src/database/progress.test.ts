@@ -4,10 +4,12 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { openWorkbenchIndex } from './open.ts'
 import {
+  isProcessed,
   listAnalyzedSourceIds,
   listAttemptedSourceIds,
   listAwaitingTitleSourceIds,
   listModifiedAt,
+  listProcessedSourceIds,
   listSettledTitleSourceIds,
   listTitledSourceIds,
 } from './progress.ts'
@@ -84,8 +86,14 @@ test.each<[string, () => Set<string>, (keyof typeof RECORDINGS)[]]>([
     ['done', 'older analysis', 'all failed', 'own title kept', 'ready without a title'],
   ],
   ['awaiting a title', () => listAwaitingTitleSourceIds(index), ['lacks a title']],
+  ['processed', () => listProcessedSourceIds(index), ['done', 'older analysis', 'own title kept']],
 ])('%s', (_, list, expected) => {
   expect([...list()].sort()).toEqual([...expected].sort())
+})
+
+test('one recording is processed or not just as the whole library tells', () => {
+  const processed = listProcessedSourceIds(index)
+  for (const id of Object.keys(RECORDINGS)) expect(isProcessed(index, id), id).toBe(processed.has(id))
 })
 
 test('the last change is the latest of what people see change', () => {

@@ -37,6 +37,18 @@ export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
       WHERE transcripts.status = 'ready' AND source_id NOT IN (SELECT source_id FROM title_suggestions)`,
   )
 
+const PROCESSED = `
+  SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)
+  WHERE analysis.status = 'ready' AND source_id NOT LIKE 'phone:%' AND (
+    (title_suggestions.status = 'ready' AND suggested_title IS NOT NULL)
+    OR title_suggestions.status = 'skipped_semantic')`
+
+/** This Mac's recordings that are done: what the phone records is for the phone to tell of. */
+export const listProcessedSourceIds = (index: ReadableIndex) => idSet(index, PROCESSED)
+
+export const isProcessed = (index: ReadableIndex, sourceId: string) =>
+  index.prepare<[string]>(`${PROCESSED} AND source_id = ?`).get(sourceId) !== undefined
+
 const CHANGES = `(
   SELECT source_id, updated_at AS at FROM recordings
   UNION ALL SELECT source_id, updated_at FROM recording_labels
