@@ -1,3 +1,4 @@
+import { addToList } from '../shared/addToList.ts'
 import { FUNCTION_WORDS } from './functionWords.ts'
 import { tokenizeLyrics } from './lyrics.ts'
 
@@ -78,12 +79,6 @@ function sharedInOrder(a: readonly string[], b: readonly string[]) {
 const lineSimilarity = (a: readonly string[], b: readonly string[]) =>
   (2 * sharedInOrder(a, b)) / (a.length + b.length)
 
-function addTo<Item>(lists: Map<string, Item[]>, key: string, item: Item) {
-  const list = lists.get(key)
-  if (list) list.push(item)
-  else lists.set(key, [item])
-}
-
 /** The lines of a text that can tell its song, ready to be compared with thousands of others. */
 export function prepareLines(
   text: string | null,
@@ -100,7 +95,7 @@ export function prepareLines(
     if (tokens.length < minLineWords || content.size < MIN_CONTENT_WORDS) continue
 
     const linePairs = pairsOf(tokens)
-    for (const [index, pair] of linePairs.entries()) addTo(pairs, pair, stream.length + index)
+    for (const [index, pair] of linePairs.entries()) addToList(pairs, pair, stream.length + index)
     stream.push(...tokens)
 
     // Lines that are the same share two words in a row, whichever word is wrong.
@@ -112,7 +107,7 @@ export function prepareLines(
     }
     const added = { text: line, tokens, repeats: 1 }
     lines.push(added)
-    for (const pair of linePairs) addTo(linesByPair, pair, added)
+    for (const pair of linePairs) addToList(linesByPair, pair, added)
   }
   return { lines, stream, pairs }
 }

@@ -1,3 +1,4 @@
+import { plainWords } from './plainWords.ts'
 import { textLines } from './textLines.ts'
 
 /** Sung before a line as often as not, so they don't make it another line. */
@@ -6,14 +7,7 @@ export const LEADING_LOOP_FILLER: ReadonlySet<string> = new Set(
 )
 
 function wordsOf(line: string) {
-  const words = line
-    .toLowerCase()
-    .replace(/[^\p{L}\p{N}\s']/gu, ' ')
-    // Only an apostrophe within a word belongs to it.
-    .replace(/'(?![\p{L}\p{N}])/gu, '')
-    .replace(/(?<![\p{L}\p{N}])'/gu, '')
-    .split(/\s+/)
-    .filter(Boolean)
+  const words = plainWords(line)
   const first = words.findIndex((word) => !LEADING_LOOP_FILLER.has(word))
   return words.slice(first < 0 ? -1 : first)
 }

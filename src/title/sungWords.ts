@@ -1,0 +1,66 @@
+import { WHISPER_ARTIFACT } from '../grouping/lyrics.ts'
+import type { TranscriptSegment } from '../shared/transcript.ts'
+import { plainWords } from '../transcription/plainWords.ts'
+
+/** Where something is sung. */
+export interface Place {
+  /** Its number among the lines or, for a word, among the sentences: no phrase runs from one into the next. */
+  place: number
+  /** The number of its first word in the whole text. */
+  firstIndex: number
+  /** Null when nobody knows. */
+  seconds: number | null
+}
+
+export interface SungWord extends Place {
+  text: string
+}
+
+export interface SungLine extends Place {
+  /** As it was written. */
+  display: string
+  words: readonly string[]
+}
+
+const SENTENCE_END = /(?<=[.!?…])\s+/
+
+const comparableWords = (text: string) =>
+  plainWords(
+    text
+      .normalize('NFKC')
+      .replace(/[‘’ʼ′]/g, "'")
+      .replace(WHISPER_ARTIFACT, ' '),
+  )
+
+/** A text as far as it matters for telling whether it's sung again. No word is left out: many a refrain is common words. */
+export const normalizeForRepetition = (text: string) => comparableWords(text).join(' ')
+
+/** The words of a transcript in the order they are sung, line by line and as one stream. */
+export function readSungWords(text: string, segments: readonly Pick<TranscriptSegment, 't'>[]) {
+  const written = text
+    .split('\n')
+    .map((line) => ({
+      display: line.trim(),
+      sentences: line
+        .split(SENTENCE_END)
+        .map(comparableWords)
+        .filter((words) => words.length > 0),
+    }))
+    .filter(({ sentences }) => sentences.length > 0)
+  // With a line more or less, nobody knows which time is whose.
+  const isTimed = segments.length === written.length
+  const lines: SungLine[] = []
+  const words: SungWord[] = []
+  let sentence = 0
+  for (const [place, { display, sentences }] of written.entries()) {
+    const seconds = isTimed ? (segments[place]?.t ?? null) : null
+    lines.push({ place, firstIndex: words.length, seconds, display, words: sentences.flat() })
+    for (const sentenceWords of sentences) {
+      for (const text of sentenceWords) {
+        words.push({ place: sentence, firstIndex: words.length, seconds, text })
+      }
+      sentence++
+    }
+  }
+  return { lines, words }
+}
