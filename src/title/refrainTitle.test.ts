@@ -12,6 +12,20 @@ test.each([
   ['of the', 'Of'],
   ['♪', '♪'],
   ['', 'Untitled sketch'],
-])('%j is called %j', (displayText, title) => {
-  expect(refrainToTitle({ displayText })).toBe(title)
+])('the phrase %j is called %j', (displayText, title) => {
+  expect(refrainToTitle({ displayText, isCompleteLine: false })).toBe(title)
+})
+
+test.each([
+  ['I love you', 'I Love You'],
+  ['Hold on,', 'Hold On'],
+  ['So long, my darling', 'So Long, My Darling'],
+  ['Do you remember', 'Do You Remember'],
+  ['do do do, do you remember', 'Do You Remember'],
+  ['La luna está cansada', 'La Luna Está Cansada'],
+  ['Hey, now, come home', 'Come Home'],
+  ['And I still love you anyway', 'I Still Love You Anyway'],
+  ["I'll be waiting for you when the morning comes", "I'll Be Waiting"],
+])('the line %j is called %j', (displayText, title) => {
+  expect(refrainToTitle({ displayText, isCompleteLine: true })).toBe(title)
 })

@@ -4,6 +4,7 @@ import { DANGLING_WORDS, LEADING_INTERJECTIONS } from './refrainWords.ts'
 import { cleanTitle } from './reply.ts'
 
 const MAX_REFRAIN_TITLE_WORDS = 7
+const NONE: ReadonlySet<string> = new Set()
 
 /** A dash or a note sign at the edge of a title is as idle as the words that only lead into it or on from it. */
 function isIdle(word: string, idleWords: ReadonlySet<string>) {
@@ -15,15 +16,34 @@ function isIdle(word: string, idleWords: ReadonlySet<string>) {
 const capitalized = (word: string) =>
   word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
 
-export function refrainToTitle({ displayText }: Pick<RefrainCandidate, 'displayText'>) {
+/** Sung for their sound, these lead in; said for their meaning, they begin the line: "So long", "Do you remember". */
+const MEANT_AT_START = new Set(['do', 'so', 'la', 'hey', 'now', 'just'])
+
+/** Where the name begins. A word that could be meant is idle only before a comma or another idle word. */
+function firstMeant(words: readonly string[]) {
+  return words.findIndex((word, at) => {
+    if (!isIdle(word, LEADING_INTERJECTIONS)) return true
+    const next = words[at + 1]
+    const isMeant = MEANT_AT_START.has(word.toLowerCase()) && next !== undefined
+    return isMeant && !isIdle(next, LEADING_INTERJECTIONS)
+  })
+}
+
+export function refrainToTitle({
+  displayText,
+  isCompleteLine,
+}: Pick<RefrainCandidate, 'displayText' | 'isCompleteLine'>) {
   const words = displayText.trim().split(/\s+/)
-  const first = words.findIndex((word) => !isIdle(word, LEADING_INTERJECTIONS))
-  const title = words.slice(first).slice(0, MAX_REFRAIN_TITLE_WORDS)
-  const last = title.findLastIndex((word) => !isIdle(word, DANGLING_WORDS))
+  const meant = words.slice(firstMeant(words))
+  const title = meant.slice(0, MAX_REFRAIN_TITLE_WORDS)
+  // A line that fits ends where its writer ended it: "I love you" isn't called "I love".
+  const isWhole = isCompleteLine && title.length === meant.length
+  const last = title.findLastIndex((word) => !isIdle(word, isWhole ? NONE : DANGLING_WORDS))
   return cleanTitle(
     title
       .slice(0, Math.max(last, 0) + 1)
       .map(capitalized)
-      .join(' '),
+      .join(' ')
+      .replace(/[,;:]+$/, ''),
   )
 }

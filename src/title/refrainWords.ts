@@ -18,7 +18,7 @@ export const LEADING_INTERJECTIONS: ReadonlySet<string> = new Set([
 export const DANGLING_WORDS: ReadonlySet<string> = new Set(
   [
     'a an the and but or nor of to in on at for with my your his her its our their that this is are was',
-    'were i you',
+    'were i you when if',
   ].flatMap((line) => line.split(' ')),
 )
 

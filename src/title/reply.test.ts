@@ -35,6 +35,8 @@ test.each([
   ['x'.repeat(200), 'x'.repeat(200)],
   ['x'.repeat(201), 'Untitled sketch'],
   ['In this take I can identify a guitar', 'Untitled sketch'],
+  ['Okay, looking at the words', 'Untitled sketch'],
+  ['Still looking at the moon', 'Still looking at the moon'],
 ])('%j is cleaned', (raw, title) => {
   expect(cleanTitle(raw)).toBe(title)
 })

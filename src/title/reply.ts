@@ -12,8 +12,8 @@ export interface ParsedTitle {
   category: MemoCategory | null
 }
 
-/** How models begin that talk about a recording instead of naming it. */
-const NARRATION = /looking at|i can identify|recurring themes/i
+/** How models talk about a recording instead of naming it. Songs look at the moon, too, but in the middle of a line. */
+const NARRATION = /(?:^|[.,:!?]\s*)looking at|i can identify|recurring themes/i
 
 export function cleanTitle(raw: string) {
   const unquoted = raw.trim().replace(/^["'“”]+|["'“”]+$/g, '')
@@ -42,12 +42,22 @@ function readObject(text: string): ParsedTitle | null {
 const BEGUN_TITLE = /"title"\s*:\s*"((?:[^"\\]|\\.)*)/
 const OBJECT_START = /\{\s*["}]/
 
+/** The text that a JSON string stands for, when it may have been cut off within an escape. */
+function unescaped(text: string) {
+  const whole = text.replace(/\\u[\da-f]{0,3}$/i, '')
+  try {
+    return String(JSON.parse(`"${whole}"`))
+  } catch {
+    return whole.replace(/\\(.)/g, '$1')
+  }
+}
+
 /** The title and category in whatever the model answered. */
 export function parseTitleInferenceResponse(reply: string): ParsedTitle {
   const text = withoutFence(reply)
   const answer = readObject(text)
   if (answer) return answer
-  const begunTitle = BEGUN_TITLE.exec(text)?.[1]?.replace(/\\(.)/g, '$1')
+  const begunTitle = BEGUN_TITLE.exec(text)?.[1]
   const bareTitle = OBJECT_START.test(text) ? '' : text
-  return { title: cleanTitle(begunTitle ?? bareTitle), category: null }
+  return { title: cleanTitle(begunTitle === undefined ? bareTitle : unescaped(begunTitle)), category: null }
 }
