@@ -20,8 +20,8 @@ const ORDER = [
   ['api', 'cli', 'watch'],
 ]
 
-/** The window's folders, in the same way. A file beside them may use them all. */
-const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', 'components', 'testing']
+/** The window's folders, in the same way. What lies beside them may use them all. */
+const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', 'components']
 
 /** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
 const OFFERED = [

@@ -1,31 +1,6 @@
-import './styles/index.css'
-import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { StoredSettings } from '#shared/settings.ts'
-import { AppRoot } from './AppRoot.tsx'
-import { madeUpServer } from './testing/madeUpServer.ts'
-import { wireRecording } from './testing/recordings.ts'
-
-async function openWindow(settings: StoredSettings = {}) {
-  const server = madeUpServer([wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
-  server.settings = settings
-  const place = document.body.appendChild(document.createElement('div'))
-  const root = createRoot(place)
-  onTestFinished(() => {
-    root.unmount()
-    place.remove()
-  })
-  root.render(<AppRoot />)
-  const hasRows = (count: number) =>
-    expect.poll(() => place.querySelectorAll('[data-id]')).toHaveLength(count)
-  await hasRows(2)
-  return {
-    server,
-    hasRows,
-    says: (text: string) => expect.poll(() => place.textContent).toMatch(text),
-  }
-}
+import { openWindow } from './testing/openWindow.tsx'
 
 test('the archive question can be told not to come again', async () => {
   const { server, hasRows } = await openWindow()

@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { watchClicks } from '../lib/clickedButtons.ts'
 import { LibraryStore } from './libraryStore.ts'
 import { libraryKeyDown } from './listKeys.ts'
 import { usePreferences } from './settings.tsx'
@@ -34,7 +35,11 @@ export function useKeyboardShortcuts() {
   useEffect(() => {
     const hear = (event: KeyboardEvent) =>
       libraryKeyDown(event, store.value().state, shownList(), store.dispatch, store.undo)
+    const stopWatching = watchClicks()
     window.addEventListener('keydown', hear)
-    return () => window.removeEventListener('keydown', hear)
+    return () => {
+      stopWatching()
+      window.removeEventListener('keydown', hear)
+    }
   }, [store])
 }

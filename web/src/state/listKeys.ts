@@ -1,3 +1,4 @@
+import { wasClicked } from '../lib/clickedButtons.ts'
 import type { LibraryAction, LibraryState } from './libraryState.ts'
 import type { ShownListSnapshot } from './shownList.ts'
 import { archive, type CommandLibrary, rename } from './trackCommands.ts'
@@ -30,10 +31,14 @@ export function isTypingTarget(target: EventTarget | null) {
   )
 }
 
-/** Return presses a button that has the focus. A row of the list is a button too, but there it means the recording. */
+/**
+ * Return presses a button that the user went to. One that was clicked has the focus too, but would do to the next track
+ * what it did to the last. On a row of the list Return means the recording.
+ */
 function isPressedByReturn(target: EventTarget | null) {
   const button = elementOf(target)?.closest('button, a[href]')
-  return Boolean(button && !button.closest('[data-id]'))
+  if (!button || button.closest('[data-id]')) return false
+  return !wasClicked(button) || button.closest('dialog, [role="dialog"], [role="menu"]') !== null
 }
 
 /** What Delete archives; what lies in the Archive is archived already. */

@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react'
 import type { DialogAnchor } from '../../lib/placeAbove.ts'
 import { placeAbove } from '../../lib/placeAbove.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
 import { Button } from './Button.tsx'
 
 interface ConfirmPromptProps {
@@ -67,7 +68,7 @@ export function ConfirmPrompt({
         if (event.target !== event.currentTarget) return
         // The press would take the focus that the closing gives back.
         event.preventDefault()
-        onCancel()
+        if (!isSecondPress(event)) onCancel()
       }}
     >
       <div className="grid gap-1 p-4">
@@ -80,7 +81,14 @@ export function ConfirmPrompt({
         {extra}
         <div className="mt-3 flex justify-end gap-2">
           <Button onClick={onCancel}>Cancel</Button>
-          <Button ref={confirm} look={destructive ? 'danger' : 'main'} onClick={onConfirm}>
+          <Button
+            ref={confirm}
+            look={destructive ? 'danger' : 'main'}
+            // Of a double click that asked, the second press may land here.
+            onClick={(event) => {
+              if (!isSecondPress(event)) onConfirm()
+            }}
+          >
             {confirmLabel}
           </Button>
         </div>

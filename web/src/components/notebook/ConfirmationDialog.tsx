@@ -31,30 +31,28 @@ function wordsOf(question: PendingConfirmation) {
 
 /** Asks what the library waits to be told: archive these, move that file to the Trash. */
 export function ConfirmationDialog() {
-  const { state, dispatch } = useLibrary()
-  const [dontAskAgain, setDontAskAgain] = useState(false)
+  const { state } = useLibrary()
   const words = state.confirmation && wordsOf(state.confirmation)
-  if (!words) return null
-  const { canBeSilenced, ...prompt } = words
+  return words && <Question {...words} />
+}
 
-  const cancel = () => {
-    setDontAskAgain(false)
-    dispatch({ type: 'CANCEL_CONFIRM' })
-  }
+/** Gone with its answer, however that was given, so that the next question begins unticked. */
+function Question({ canBeSilenced, ...prompt }: NonNullable<ReturnType<typeof wordsOf>>) {
+  const { dispatch } = useLibrary()
+  const [dontAskAgain, setDontAskAgain] = useState(false)
 
   const confirm = () => {
-    if (canBeSilenced && dontAskAgain) {
+    if (dontAskAgain) {
       // Where that can't be saved, the next archive asks again.
       saveSettings({ askBeforeArchiving: false }).then(notifySettingsSaved, () => {})
     }
-    setDontAskAgain(false)
     dispatch({ type: 'CONFIRM' })
   }
 
   return (
     <ConfirmPrompt
       {...prompt}
-      onCancel={cancel}
+      onCancel={() => dispatch({ type: 'CANCEL_CONFIRM' })}
       onConfirm={confirm}
       extra={
         canBeSilenced && (

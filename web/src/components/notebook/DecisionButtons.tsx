@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import type { MouseEvent } from 'react'
 import { heldLabel } from '../../data/edition.ts'
 import { pointerAnchor } from '../../lib/placeAbove.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { archive, hold, keep, restore } from '../../state/trackCommands.ts'
@@ -19,8 +20,9 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
 
   const away = isArchived ? restore : archive
 
-  const decide = (command: typeof keep) => (event: MouseEvent) =>
-    command.run(library, [id], pointerAnchor(event))
+  const decide = (command: typeof keep) => (event: MouseEvent) => {
+    if (!isSecondPress(event)) command.run(library, [id], pointerAnchor(event))
+  }
 
   return (
     <div data-help="notebook-track/keep-hold-and-trash" className="flex gap-2">

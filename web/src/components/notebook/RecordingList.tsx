@@ -5,6 +5,7 @@ import type { BucketKey } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
 import { RowMenu } from './RowMenu.tsx'
 import { usePaging } from './usePaging.ts'
+import { useRowFocus } from './useRowFocus.ts'
 
 const EMPTY_LIST_TEXT: Record<BucketKey, string> = {
   backlog: 'Nothing waiting in the backlog.',
@@ -24,9 +25,6 @@ interface RecordingListProps extends RowActions {
   selectedIds: readonly string[]
 }
 
-const rowIn = (list: HTMLElement | null, id: string) =>
-  list?.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
-
 export function RecordingList({
   memos,
   bucket,
@@ -45,18 +43,11 @@ export function RecordingList({
   // biome-ignore lint/correctness/useExhaustiveDependencies: other filters show another list, which begins at its top
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [filterKey])
 
-  // The arrow keys move the open row: it comes into view, and the focus goes along when it was on a row.
-  useLayoutEffect(() => {
-    const row = openId === null ? null : rowIn(scroller.current, openId)
-    // Under the pointer nothing moves.
-    if (!row || row.matches(':hover')) return
-    row.scrollIntoView({ block: 'nearest' })
-    if (document.activeElement?.matches('[data-id]')) row.focus({ preventScroll: true })
-  }, [openId])
+  const rowFocus = useRowFocus(scroller, openId)
 
   return (
     <RowMenu>
-      <div ref={scroller} data-help="notebook-list" className="min-h-0 flex-1 overflow-y-auto">
+      <div ref={scroller} data-help="notebook-list" className="min-h-0 flex-1 overflow-y-auto" {...rowFocus}>
         <ul aria-label="Voice memos">
           {memos.slice(0, drawn).map((memo, index) => (
             <MemoRow

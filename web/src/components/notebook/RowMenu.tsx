@@ -1,7 +1,9 @@
 import { ContextMenu } from 'radix-ui'
-import { type MouseEvent, type ReactElement, useState } from 'react'
+import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 import { rowMenuIds, trackMenuItems } from './panel.ts'
+
+const OPEN_ROW = '[data-id][aria-pressed="true"]'
 
 const rowOf = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null
@@ -10,7 +12,8 @@ const rowOf = (target: EventTarget) =>
 export function RowMenu({ children }: { children: ReactElement }) {
   const { state, dispatch } = useLibrary()
   const [row, setRow] = useState<HTMLElement | null>(null)
-  const { recordings, selectedIds } = state
+  const chosenHere = useRef<string | null>(null)
+  const { recordings, selectedIds, activeRecordingId } = state
   const menuOf = (element: HTMLElement | null) => {
     const recording = recordings.find(({ id }) => id === element?.dataset.id)
     const ids = recording ? rowMenuIds(selectedIds, recording.id) : []
@@ -20,13 +23,22 @@ export function RowMenu({ children }: { children: ReactElement }) {
   const open = (event: MouseEvent) => {
     const element = rowOf(event.target)
     const { recording, ids, items } = menuOf(element)
-    if (!recording || (items.length === 0 && ids.length < 2)) {
-      event.preventDefault()
-      return
+    if (items.length === 0 && ids.length < 2) event.preventDefault()
+    if (recording && !selectedIds.includes(recording.id)) {
+      chosenHere.current = recording.id
+      dispatch({ type: 'SELECT_ONLY', id: recording.id })
     }
-    if (!selectedIds.includes(recording.id)) dispatch({ type: 'SELECT_ONLY', id: recording.id })
     setRow(element)
   }
+
+  // Delete means the selection. One that only the right button made ends when another track opens, or it would archive
+  // the row that the user has left.
+  useEffect(() => {
+    const id = chosenHere.current
+    if (id === null || id === activeRecordingId) return
+    chosenHere.current = null
+    if (selectedIds.length === 1 && selectedIds[0] === id) dispatch({ type: 'CLEAR_SELECTION' })
+  }, [activeRecordingId, selectedIds, dispatch])
 
   const { recording, ids, items } = menuOf(row)
   const isSeveral = ids.length > 1
@@ -41,7 +53,8 @@ export function RowMenu({ children }: { children: ReactElement }) {
             className="menu"
             onCloseAutoFocus={(event) => {
               event.preventDefault()
-              row?.focus({ preventScroll: true })
+              const next = row?.isConnected ? row : document.querySelector<HTMLElement>(OPEN_ROW)
+              next?.focus({ preventScroll: true })
             }}
           >
             {isSeveral && (

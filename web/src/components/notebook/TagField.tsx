@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useMemo, useState } from 'react'
+import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react'
 import { getLibraryTags, MAX_TAGS_PER_SONG } from '../../data/userTags.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { useTriageLabels } from '../../state/settings.tsx'
@@ -7,10 +7,11 @@ import { offeredTags, tagRefusal } from './tagOffers.ts'
 interface TagFieldProps {
   own: readonly string[]
   onAdd: (tag: string) => void
+  ref: Ref<HTMLInputElement>
 }
 
 /** Adds a tag: one of the library's, by arrows or pointer, or a new one. */
-export function TagField({ own, onAdd }: TagFieldProps) {
+export function TagField({ own, onAdd, ref }: TagFieldProps) {
   const id = useId()
   const { recordings } = useLibrary().state
   const { labels } = useTriageLabels()
@@ -59,6 +60,7 @@ export function TagField({ own, onAdd }: TagFieldProps) {
   return (
     <>
       <input
+        ref={ref}
         type="text"
         role="combobox"
         aria-label="Add tag"

@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+
+const FOUR = ['A', 'B', 'C', 'D'].map((id) => wireRecording({ id, tags: ['Verse', 'Bridge'] }))
+const openFour = () => openWindow({}, FOUR)
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const row = (id: string) => document.querySelector<HTMLElement>(`[data-id="${id}"]`)
+const focusIsOn = (find: () => Element | null) =>
+  expect.poll(() => document.activeElement === find()).toBe(true)
+const titleField = page.getByLabelText('Edit title')
+const question = page.getByRole('alertdialog')
+
+async function tabTo(find: () => Element | null) {
+  do await userEvent.keyboard('{Tab}')
+  while (document.activeElement !== find())
+}
+
+test('Return renames after a click on a button, and presses one that was reached by keys', async () => {
+  const { server } = await openFour()
+  await userEvent.click(button('Keep this recording'))
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+
+  await userEvent.click(button('Archive this'))
+  await userEvent.keyboard('{Enter}')
+  await expect.element(question).not.toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await expect.element(titleField).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}{Tab}{Shift>}{Tab}{/Shift}{Enter}')
+  await expect.element(question).toBeInTheDocument()
+  await expect
+    .poll(() => server.recordings.map(({ deleted }) => deleted))
+    .toEqual([false, true, false, false])
+})
+
+test('after archiving by keys the focus is on the next row, after removing a tag in the field', async () => {
+  await openFour()
+  await tabTo(() => row('A'))
+  await userEvent.keyboard('{ArrowDown}{Delete}')
+  await expect.element(question).toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await focusIsOn(() => row('C'))
+
+  await tabTo(() => button('Remove tag Verse').query())
+  await userEvent.keyboard('{Enter}')
+  await focusIsOn(() => page.getByLabelText('Add tag').query())
+})
+
+test('the second press of a double click reaches nothing that took the place of the first', async () => {
+  const { server, hasRows } = await openFour()
+  await userEvent.dblClick(button('Keep this recording'))
+  await hasRows(3)
+  await userEvent.dblClick(button('Remove tag Verse'))
+  await expect.element(button('Remove tag Verse')).not.toBeInTheDocument()
+  await userEvent.dblClick(button('Archive this'))
+  await expect.element(question).toBeInTheDocument()
+  await expect
+    .poll(() => server.recordings.map(({ tags }) => tags.join(' ')))
+    .toEqual(['Verse Bridge Keepers', 'Bridge', 'Verse Bridge', 'Verse Bridge'])
+})
+
+test('a question left by Escape doesn’t leave its tick to the next one', async () => {
+  await openFour()
+  await userEvent.keyboard('{Delete}')
+  await userEvent.click(page.getByRole('checkbox'))
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await userEvent.keyboard('{Delete}')
+  await expect.element(page.getByRole('checkbox')).not.toBeChecked()
+})
+
+test('a right-click makes its row the selection, which ends when the user goes on', async () => {
+  const { hasRows } = await openFour()
+  const selected = () => expect.poll(() => [...document.querySelectorAll('.selected')])
+  await userEvent.click(row('A') as HTMLElement, { modifiers: ['Meta'] })
+  await userEvent.click(row('B') as HTMLElement, { modifiers: ['Meta'] })
+  await selected().toEqual([row('A'), row('B')])
+  await userEvent.click(row('C') as HTMLElement, { button: 'right' })
+  await selected().toEqual([row('C')])
+  expect(row('C')?.ariaPressed).toBe('true')
+
+  await userEvent.keyboard('{ArrowDown}')
+  await selected().toEqual([])
+  await userEvent.keyboard('{Delete}')
+  await expect.element(question).toBeInTheDocument()
+  await userEvent.keyboard('{Enter}')
+  await hasRows(3)
+  expect(row('D')).toBeNull()
+})

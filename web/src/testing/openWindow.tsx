@@ -1,0 +1,31 @@
+import '../styles/index.css'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished } from 'vitest'
+import type { ApiRecording } from '#shared/apiRecording.ts'
+import type { StoredSettings } from '#shared/settings.ts'
+import { AppRoot } from '../AppRoot.tsx'
+import { madeUpServer } from './madeUpServer.ts'
+import { wireRecording } from './recordings.ts'
+
+const TWO = [wireRecording({ id: 'A' }), wireRecording({ id: 'B' })]
+
+/** The whole window with the rows of these recordings, until the test ends. */
+export async function openWindow(settings: StoredSettings = {}, recordings: ApiRecording[] = TWO) {
+  const server = madeUpServer(recordings)
+  server.settings = settings
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  onTestFinished(() => {
+    root.unmount()
+    place.remove()
+  })
+  root.render(<AppRoot />)
+  const hasRows = (count: number) =>
+    expect.poll(() => place.querySelectorAll('[data-id]')).toHaveLength(count)
+  await hasRows(recordings.length)
+  return {
+    server,
+    hasRows,
+    says: (text: string) => expect.poll(() => place.textContent).toMatch(text),
+  }
+}
