@@ -12,5 +12,6 @@ process.env.PELLUCRANE_SYNCED_STORE_DIR = join(home, 'no-voice-memos')
 delete process.env.PELLUCRANE_APP
 // The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
 process.env.OMP_THREAD_LIMIT = '1'
+process.env.PELLUCRANE_TITLE_THREADS = '1'
 
 afterAll(() => rmSync(home, { recursive: true, force: true }))

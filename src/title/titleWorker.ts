@@ -1,0 +1,48 @@
+import { logger } from '../diagnostics/logger.ts'
+import { inProcessTitleBackend } from './inProcessTitleBackend.ts'
+import {
+  sentError,
+  type TitleWorkerMessage,
+  type TitleWorkerOrder,
+  type TitleWorkerQuestion,
+} from './titleWorkerProtocol.ts'
+
+// The title process: it holds the title model, so that the app itself never stands still while that loads.
+
+if (!process.send) throw new Error('The title process must run as a child process of the app.')
+
+/** A message needs a moment to leave. */
+const GOODBYE_MS = 250
+
+const running = new Map<number, AbortController>()
+const send = (message: TitleWorkerMessage) => process.send?.(message)
+
+async function answer({ type, id, request }: TitleWorkerQuestion) {
+  const control = new AbortController()
+  running.set(id, control)
+  try {
+    const result = await inProcessTitleBackend[type](request, control.signal)
+    send({ type, id, result })
+  } catch (error) {
+    send({ type: 'error', id, error: sentError(error) })
+  } finally {
+    running.delete(id)
+  }
+}
+
+async function end() {
+  await inProcessTitleBackend.unload().catch(() => {})
+  send({ type: 'unloaded' })
+  setTimeout(() => process.exit(0), GOODBYE_MS)
+}
+
+process.on('message', (order: TitleWorkerOrder | null) => {
+  if (order?.type === 'abort') running.get(order.id)?.abort()
+  else if (order?.type === 'unload') end()
+  else if (order?.type === 'title' || order?.type === 'ask') answer(order)
+})
+
+// The app is gone, and nothing here is worth keeping. A mere exit while the model writes would be reported as a crash.
+process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
+
+logger.info('title.worker_started', { pid: process.pid, parentPid: process.ppid })
