@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
-import { getSavedText, listSavedTexts, saveText } from './savedTexts.ts'
+import { getSavedText, keepText, listSavedTexts, saveText } from './savedTexts.ts'
 
 test('each track counts its own copies, and a damaged one still has its text', () => {
   const index = openTestIndex()
@@ -17,4 +17,11 @@ test('each track counts its own copies, and a damaged one still has its text', (
     { n: 2, text: 'two', segments: [] },
   ])
   expect([getSavedText(index, 'a', 2)?.text, getSavedText(index, 'a', 3)]).toEqual(['two', null])
+})
+
+test('words are kept once, and again when only their chords changed', () => {
+  const index = openTestIndex()
+  const keep = (chords: string) =>
+    keepText(index, { sourceId: 'a', text: 'one', segments: [{ t: 1, text: 'one', chords }] })
+  expect([keep('C'), keep('C'), keep('G'), keep('C')]).toEqual([1, 1, 2, 3])
 })

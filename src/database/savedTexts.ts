@@ -1,4 +1,5 @@
-import type { TranscriptSegment } from '../shared/transcript.ts'
+import { isDeepStrictEqual } from 'node:util'
+import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { jsonList } from './json.ts'
 import { withTransaction } from './transaction.ts'
@@ -46,3 +47,15 @@ export const listSavedTexts = (index: ReadableIndex, sourceId: string): SavedTex
 
 export const getSavedText = (index: ReadableIndex, sourceId: string, n: number) =>
   listSavedTexts(index, sourceId).find((copy) => copy.n === n) ?? null
+
+/** Keeps the words as they are now, unless the latest copy already holds them. Answers that copy's number. */
+export function keepText(
+  index: WritableIndex,
+  { sourceId, text, segments }: Pick<TranscriptRow, 'sourceId' | 'text' | 'segments'>,
+) {
+  const latest = listSavedTexts(index, sourceId).at(-1)
+  // Chords and styles are no part of the text.
+  return latest && isDeepStrictEqual(latest.segments, segments)
+    ? latest.n
+    : saveText(index, sourceId, text, segments)
+}
