@@ -8,7 +8,7 @@ import {
   type TitleModelRequest,
 } from './titleBackend.ts'
 
-export const CONTEXT_TOKENS = 2048
+const CONTEXT_TOKENS = 2048
 
 export interface LlamaReply extends LocalJsonReply {
   inputTokens: number
