@@ -45,7 +45,8 @@ export const getTitleSuggestion = (index: ReadableIndex, sourceId: string) =>
 const storeTitle = (index: WritableIndex, row: TitleSuggestionRow) =>
   index.prepare(upsertSql('title_suggestions', COLUMNS)).run({ ...row, userEdited: row.userEdited ? 1 : 0 })
 
-const isUserTitle = (row: TitleSuggestionRow | null) => row?.userEdited === true && row.status === 'ready'
+export const isUserTitle = (row: TitleSuggestionRow | null) =>
+  row?.userEdited === true && row.status === 'ready'
 
 /** Even a forced write has to bring a title to replace the user's own. */
 const userTitleStays = (
@@ -86,6 +87,23 @@ export function upsertTitleSuggestion(
     if (isUserTitle(stored)) enqueueOutboxOps(index, [titleRevertOp(sourceId), ...ops])
     else if (row.suggestedTitle !== stored?.suggestedTitle) enqueueOutboxOps(index, ops)
   })
+}
+
+export type TitledWords = Pick<
+  TitleSuggestionRow,
+  'transcript' | 'sampleStartSeconds' | 'sampleSeconds' | 'transcribeBackend' | 'transcribeModel'
+>
+
+/** The recording was heard again, and its title stays. */
+export function updateTitledWords(index: WritableIndex, sourceId: string, words: TitledWords) {
+  index
+    .prepare(
+      `UPDATE title_suggestions
+          SET transcript = @transcript, sample_start_seconds = @sampleStartSeconds, sample_seconds = @sampleSeconds,
+              transcribe_backend = @transcribeBackend, transcribe_model = @transcribeModel
+        WHERE source_id = @sourceId`,
+    )
+    .run({ sourceId, ...words })
 }
 
 export type SyncedWriteResult = 'written' | 'skipped-local-edit' | 'skipped-newer-local'

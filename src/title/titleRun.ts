@@ -1,13 +1,12 @@
+import type { ReadableIndex } from '../database/access.ts'
+import { listSettledTitleSourceIds, listTitledSourceIds } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import type { RunControl } from '../runtime/runControl.ts'
+import { isRunCancelledError } from '../runtime/runControl.ts'
+import { loadLocalEnv } from '../settings/env.ts'
+import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
-
-/** What a take is at: its sound is made ready, its words are written down, or its title is found. */
-export interface TitleItemStep {
-  step: 'preparing' | 'transcribing' | 'titling'
-  sourceId: string
-}
+import { type RecordingWithSound, suggestOne, type TitleItemOptions } from './suggestOne.ts'
 
 export type TitleRunProgress =
   | { phase: 'start'; total: number }
@@ -23,21 +22,9 @@ export type TitleRunProgress =
     }
   | { phase: 'done'; okCount: number; failedCount: number }
 
-export interface TitleRunOptions {
+export interface TitleRunOptions extends TitleItemOptions {
   recordings: readonly VoiceMemoRecord[]
-  /** Hears whole takes. Otherwise one window of each has to do. */
-  fullTranscript?: boolean | undefined
-  /** Off, only words are written down. */
-  suggestTitle?: boolean | undefined
-  /** Works again on takes that are done. Words and titles that the user wrote still stand. */
-  force?: boolean | undefined
-  /** Takes the new title of a forced run from words that are there already. */
-  reuseTranscript?: boolean | undefined
-  /** The user asked for a new title in place of their own. */
-  replaceUserTitle?: boolean | undefined
-  onItemStep?: ((step: TitleItemStep) => void) | undefined
   onProgress?: ((progress: TitleRunProgress) => void) | undefined
-  control?: RunControl | undefined
 }
 
 export interface TitleRunResult {
@@ -53,10 +40,53 @@ export interface TitleRunResult {
   phoneSyncBySourceId: ReadonlyMap<string, TitlePushOutcome>
 }
 
+/** Recordings that are done, as far as the user's settings say so. */
+const listDoneIds = (index: ReadableIndex) =>
+  isPreserveIncomingTitlesEnabled() ? listSettledTitleSourceIds(index) : listTitledSourceIds(index)
+
 /** Gives each recording its words and, if asked, its title, one after the other. */
 export async function runTitleSuggestions(
-  _options: TitleRunOptions,
-  _withIndex: WithIndex = libraryIndex,
+  { recordings, onProgress, ...options }: TitleRunOptions,
+  withIndex: WithIndex = libraryIndex,
 ): Promise<TitleRunResult> {
-  throw new Error('Takes are not titled yet')
+  loadLocalEnv()
+  const done = options.force ? null : withIndex(listDoneIds)
+  const takes = recordings.filter(
+    (recording): recording is RecordingWithSound =>
+      recording.resolvedBackupPath !== null && !done?.has(recording.sourceId),
+  )
+  const total = takes.length
+  let okCount = 0
+  let cancelled = false
+  const titledIds: string[] = []
+  const errorBySourceId = new Map<string, string>()
+  const phoneSyncBySourceId = new Map<string, TitlePushOutcome>()
+
+  onProgress?.({ phase: 'start', total })
+  try {
+    for (const [place, take] of takes.entries()) {
+      await options.control?.checkpoint()
+      const { ok, title, error, phoneSync } = await suggestOne(take, options, withIndex)
+      const { sourceId } = take
+      if (ok) okCount++
+      if (ok && options.suggestTitle !== false) titledIds.push(sourceId)
+      if (error !== undefined) errorBySourceId.set(sourceId, error)
+      if (phoneSync) phoneSyncBySourceId.set(sourceId, phoneSync)
+      onProgress?.({
+        phase: 'item',
+        index: place + 1,
+        total,
+        sourceId,
+        suggestedTitle: title,
+        ok,
+        ...(error !== undefined && { error }),
+      })
+    }
+  } catch (error) {
+    if (!isRunCancelledError(error)) throw error
+    cancelled = true
+  }
+  const failedCount = errorBySourceId.size
+  onProgress?.({ phase: 'done', okCount, failedCount })
+  return { okCount, failedCount, queued: total, titledIds, cancelled, errorBySourceId, phoneSyncBySourceId }
 }

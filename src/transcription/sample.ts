@@ -69,6 +69,9 @@ export const SAMPLE_STRATEGIES: readonly SampleStrategy[] = [
   ...[15, 20].map(threeWindows),
 ]
 
+/** What a title is made from when the whole take isn't heard. */
+export const TITLE_SAMPLE_STRATEGY = contiguous(DEFAULT_TITLE_SAMPLE_SECONDS)
+
 /** Where a single window begins: past the first notes, but early enough to be a whole one. */
 export function sampleStartSeconds(durationSeconds: number, windowSeconds: number) {
   const wanted =
@@ -136,7 +139,7 @@ export async function extractFullAudioForTranscription(
     return {
       dir,
       strategy: {
-        ...contiguous(DEFAULT_TITLE_SAMPLE_SECONDS),
+        ...TITLE_SAMPLE_STRATEGY,
         label: isTrimmed ? 'Full take (trimmed)' : 'Full take',
         windowSeconds: seconds,
         totalSeconds: seconds,

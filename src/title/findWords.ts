@@ -1,0 +1,32 @@
+import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { isUserWrittenTranscript } from '../database/transcripts.ts'
+import type { WithIndex } from '../database/withIndex.ts'
+import type { TranscriptRow } from '../shared/transcript.ts'
+import { type Hearing, hearWords, readEmbeddedWords } from './hearWords.ts'
+import { canReuseTranscript, judgedWords, storeHeardWords } from './storedWords.ts'
+import type { Take, TakeWords } from './take.ts'
+
+interface WordSearch extends Hearing {
+  /** What is stored of the take. */
+  before: TranscriptRow | null
+  force: boolean
+  /** Also when forced. */
+  reuseTranscript: boolean
+}
+
+/** The words of a take: those it has, Voice Memos' own, or what is heard now. They are stored, whatever comes later. */
+export async function findWords(take: Take, search: WordSearch, withIndex: WithIndex): Promise<TakeWords> {
+  const { before, force, reuseTranscript } = search
+  const isHeardAnew = force && !reuseTranscript && !isUserWrittenTranscript(before)
+  if (before && !isHeardAnew && canReuseTranscript(before, take.fullTranscript)) {
+    const words = judgedWords(before, take.hints)
+    const isChanged = words.text !== before.text || words.speechKind !== before.speechKind
+    if (isChanged && !before.userEdited) {
+      withIndex((index) => upsertTranscript(index, { ...words, words: null, transcribedAt: undefined }))
+    }
+    return words
+  }
+  const heard = (await readEmbeddedWords(take)) ?? (await hearWords(take, search))
+  const usersOwn = withIndex((index) => storeHeardWords(index, heard, { force, before }))
+  return usersOwn ? judgedWords(usersOwn, take.hints) : heard
+}

@@ -1,0 +1,91 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { WritableIndex } from '../database/access.ts'
+import { updateAnalysisSuggestedCategory } from '../database/analyses.ts'
+import {
+  getTitleSuggestion,
+  isUserTitle,
+  type MachineTitle,
+  type TitledWords,
+  updateTitledWords,
+  upsertTitleSuggestion,
+} from '../database/titleSuggestions.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { isSemanticTitle } from '../voice-memos/memoNames.ts'
+import type { ChosenTitle } from './chooseTitle.ts'
+import type { Take, TakeWords } from './take.ts'
+
+/** A try at naming a take. */
+export interface Titling {
+  take: Take
+  startedAt: number
+  /** Off, only the words are wanted. */
+  suggestTitle: boolean
+  force: boolean
+  /** The title that the user asked to have replaced. What they typed since then stands. */
+  replaced: TitleSuggestionRow | null
+}
+
+export const titledWords = (words: Omit<TakeWords, 'speechKind'>): TitledWords => ({
+  transcript: words.text,
+  sampleStartSeconds: words.sampleStartSeconds,
+  sampleSeconds: words.sampleSeconds,
+  transcribeBackend: words.transcribeBackend,
+  transcribeModel: words.transcribeModel,
+})
+
+const titleRow = (
+  { take, startedAt }: Titling,
+  words: TitledWords,
+  outcome: Pick<MachineTitle, 'status'> & Partial<MachineTitle>,
+): MachineTitle => ({
+  sourceId: take.sourceId,
+  originalTitle: take.title,
+  suggestedTitle: null,
+  ...words,
+  llmProvider: null,
+  llmModel: null,
+  latencyMs: Date.now() - startedAt,
+  estimatedCostUsd: 0,
+  error: null,
+  ...outcome,
+})
+
+/** The title that stays where none is wanted, or the user's own is there; null where a new one may be stored. */
+function standingTitle(index: WritableIndex, { take, suggestTitle, replaced }: Titling, words: TakeWords) {
+  const stored = getTitleSuggestion(index, take.sourceId)
+  const isUsersOwn = isUserTitle(stored) && !isDeepStrictEqual(stored, replaced)
+  if (suggestTitle && !isUsersOwn) return null
+  updateTitledWords(index, take.sourceId, titledWords(words))
+  return { title: stored?.suggestedTitle ?? null }
+}
+
+/** The same, for a take that came with a name worth keeping as well. Only who asks again gets another for it. */
+export const keepTitle = (index: WritableIndex, titling: Titling, words: TakeWords) =>
+  withTransaction(index, () => {
+    const standing = standingTitle(index, titling, words)
+    if (standing) return standing
+    const { take, force } = titling
+    const isAskedAgain = force && getTitleSuggestion(index, take.sourceId) !== null
+    if (isAskedAgain || !isPreserveIncomingTitlesEnabled() || !isSemanticTitle(take.title)) return null
+    upsertTitleSuggestion(index, titleRow(titling, titledWords(words), { status: 'skipped_semantic' }))
+    return { title: null }
+  })
+
+/** Answers the title that stands in the way of the new one, if the user typed one while that was made. */
+export const storeTitle = (index: WritableIndex, titling: Titling, words: TakeWords, chosen: ChosenTitle) =>
+  withTransaction(index, () => {
+    const standing = standingTitle(index, titling, words)
+    if (standing) return standing
+    const { title: suggestedTitle, category, provider: llmProvider, model: llmModel } = chosen
+    const row = { status: 'ready', suggestedTitle, llmProvider, llmModel } as const
+    upsertTitleSuggestion(index, titleRow(titling, titledWords(words), row), { force: true })
+    if (category) updateAnalysisSuggestedCategory(index, titling.take.sourceId, category)
+    return null
+  })
+
+export function storeFailedTitle(index: WritableIndex, titling: Titling, words: TitledWords, error: string) {
+  if (titling.suggestTitle)
+    upsertTitleSuggestion(index, titleRow(titling, words, { status: 'failed', error }))
+}
