@@ -6,7 +6,7 @@ test('the archive question can be told not to come again', async () => {
   const { server, hasRows } = await openWindow()
   await userEvent.keyboard('{Delete}')
   await userEvent.click(page.getByRole('checkbox'))
-  await userEvent.click(page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }))
+  await userEvent.keyboard('{Enter}')
   await hasRows(1)
   await expect.poll(() => server.settings).toEqual({ askBeforeArchiving: false })
 })

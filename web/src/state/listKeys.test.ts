@@ -30,7 +30,7 @@ function press({ key, held = {}, state = {}, list = {} }: Press) {
   const dispatch = vi.fn()
   const undo = vi.fn()
   const event = {
-    ...{ key, code: '', metaKey: false, ctrlKey: false, shiftKey: false, altKey: false },
+    ...{ key, code: '', metaKey: false, ctrlKey: false, shiftKey: false, altKey: false, repeat: false },
     ...{ target: body, defaultPrevented: false, preventDefault },
     ...held,
   }
@@ -126,6 +126,7 @@ test.each<[string, Press, unknown]>([
     { key: 'Backspace', state: { activeRecordingId: 'C' } },
     { type: 'REQUEST_TRASH', ids: ['C'] },
   ],
+  ['a Delete that is held down', { key: 'Delete', held: { repeat: true } }, 'taken'],
   ['Delete in the Archive', { key: 'Delete', list: { trash: true } }, 'left'],
   [
     'Delete without a list',

@@ -11,10 +11,13 @@ export type ListKey = Pick<
   | 'ctrlKey'
   | 'shiftKey'
   | 'altKey'
+  | 'repeat'
   | 'target'
   | 'defaultPrevented'
   | 'preventDefault'
 >
+
+const COMMAND_KEYS = new Set([...archive.keys, ...rename.keys])
 
 const TYPING_TAGS = new Set(['INPUT', 'TEXTAREA', 'SELECT'])
 
@@ -116,9 +119,15 @@ export function libraryKeyDown(
   // While a question is on screen, every other key is for its buttons.
   if (!isEscape && (state.confirmation || isTypingTarget(event.target))) return
 
+  const isSpace = event.key === ' ' || event.code === 'Space'
+  // A key that is held down moves on and on, but what it does to a track it does once.
+  if (event.repeat && (isSpace || COMMAND_KEYS.has(event.key))) {
+    event.preventDefault()
+    return
+  }
+
   const does = (action: LibraryAction | null): Deed => action && (() => dispatch(action))
   const command = isCommand(event) ? letterOf(event) : null
-  const isSpace = event.key === ' ' || event.code === 'Space'
   let deed: Deed
   if (isEscape) deed = does(escapeAction(state))
   else if (command === 'z' && !event.shiftKey && !event.altKey) deed = undo

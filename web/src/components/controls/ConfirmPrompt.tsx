@@ -71,7 +71,14 @@ export function ConfirmPrompt({
         if (!isSecondPress(event)) onCancel()
       }}
     >
-      <div className="grid gap-1 p-4">
+      {/* So that Return says yes from the checkbox under the body too. */}
+      <form
+        className="grid gap-1 p-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          onConfirm()
+        }}
+      >
         <h2 id={`${id}title`} className="font-semibold">
           {title}
         </h2>
@@ -83,16 +90,17 @@ export function ConfirmPrompt({
           <Button onClick={onCancel}>Cancel</Button>
           <Button
             ref={confirm}
+            type="submit"
             look={destructive ? 'danger' : 'main'}
             // Of a double click that asked, the second press may land here.
             onClick={(event) => {
-              if (!isSecondPress(event)) onConfirm()
+              if (isSecondPress(event)) event.preventDefault()
             }}
           >
             {confirmLabel}
           </Button>
         </div>
-      </div>
+      </form>
     </dialog>
   )
 }

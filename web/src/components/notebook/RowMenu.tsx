@@ -3,8 +3,6 @@ import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 
 import { useLibrary } from '../../state/library.tsx'
 import { rowMenuIds, trackMenuItems } from './panel.ts'
 
-const OPEN_ROW = '[data-id][aria-pressed="true"]'
-
 const rowOf = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null
 
@@ -12,7 +10,10 @@ const rowOf = (target: EventTarget) =>
 export function RowMenu({ children }: { children: ReactElement }) {
   const { state, dispatch } = useLibrary()
   const [row, setRow] = useState<HTMLElement | null>(null)
-  const chosenHere = useRef<string | null>(null)
+  /** What was chosen waits for the row to have the focus again, which the question about it then gives back. */
+  const command = useRef<(() => void) | null>(null)
+  /** The row that became the selection by the right button alone. */
+  const selectedHere = useRef<string | null>(null)
   const { recordings, selectedIds, activeRecordingId } = state
   const menuOf = (element: HTMLElement | null) => {
     const recording = recordings.find(({ id }) => id === element?.dataset.id)
@@ -25,18 +26,17 @@ export function RowMenu({ children }: { children: ReactElement }) {
     const { recording, ids, items } = menuOf(element)
     if (items.length === 0 && ids.length < 2) event.preventDefault()
     if (recording && !selectedIds.includes(recording.id)) {
-      chosenHere.current = recording.id
+      selectedHere.current = recording.id
       dispatch({ type: 'SELECT_ONLY', id: recording.id })
     }
     setRow(element)
   }
 
-  // Delete means the selection. One that only the right button made ends when another track opens, or it would archive
-  // the row that the user has left.
+  // Such a selection ends when another track opens: Delete means the selection, and would archive the row left behind.
   useEffect(() => {
-    const id = chosenHere.current
+    const id = selectedHere.current
     if (id === null || id === activeRecordingId) return
-    chosenHere.current = null
+    selectedHere.current = null
     if (selectedIds.length === 1 && selectedIds[0] === id) dispatch({ type: 'CLEAR_SELECTION' })
   }, [activeRecordingId, selectedIds, dispatch])
 
@@ -53,8 +53,9 @@ export function RowMenu({ children }: { children: ReactElement }) {
             className="menu"
             onCloseAutoFocus={(event) => {
               event.preventDefault()
-              const next = row?.isConnected ? row : document.querySelector<HTMLElement>(OPEN_ROW)
-              next?.focus({ preventScroll: true })
+              row?.focus({ preventScroll: true })
+              command.current?.()
+              command.current = null
             }}
           >
             {isSeveral && (
@@ -67,7 +68,9 @@ export function RowMenu({ children }: { children: ReactElement }) {
               <ContextMenu.Item
                 key={label}
                 className={destructive ? 'menu-item destructive' : 'menu-item'}
-                onSelect={() => run({ state, dispatch }, ids)}
+                onSelect={() => {
+                  command.current = () => run({ state, dispatch }, ids)
+                }}
               >
                 <Icon aria-hidden className="size-3.5" /> {label}
               </ContextMenu.Item>

@@ -50,6 +50,19 @@ test('after archiving by keys the focus is on the next row, after removing a tag
   await focusIsOn(() => page.getByLabelText('Add tag').query())
 })
 
+test('a question that the menu of a row asked gives the focus back to the row', async () => {
+  const takeOf = { familyId: 'gone', familyTitle: 'Night drive', takeNumber: 2 }
+  const take = wireRecording({ id: 'take:B', takeOf: { ...takeOf, familyPresent: false, familyNamed: true } })
+  await openWindow({}, [wireRecording({ id: 'A' }), take])
+  await tabTo(() => row('A'))
+  await userEvent.keyboard('{ArrowDown}{Shift>}{F10}{/Shift}')
+  await expect.element(page.getByRole('menu')).toBeInTheDocument()
+  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await expect.element(question).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await focusIsOn(() => row('take:B'))
+})
+
 test('the second press of a double click reaches nothing that took the place of the first', async () => {
   const { server, hasRows } = await openFour()
   await userEvent.dblClick(button('Keep this recording'))
