@@ -1,0 +1,285 @@
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { embedTranscript, writeMemoFile } from '../../scripts/sample-library/memoFile.ts'
+import { SAMPLE_RATE } from '../../scripts/sample-library/sounds.ts'
+import { recordingOf } from '../../test/apiServer.ts'
+import { writeSpeechModel } from '../../test/models/speechModel.ts'
+import { writeTitleModel } from '../../test/models/titleModel.ts'
+import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
+import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { listSavedTexts } from '../database/savedTexts.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { setTypedWords } from '../database/typedWords.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { modelFilePath } from '../runtime/models.ts'
+import { RunControl } from '../runtime/runControl.ts'
+import type { ContentStyle } from '../shared/contentStyles.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import { unloadLocalTitleModel } from './localModel.ts'
+import type { TitleItemOptions, TitleItemStep } from './suggestOne.ts'
+import { localTitleModelStatus } from './titleModelFile.ts'
+import { runTitleSuggestions } from './titleRun.ts'
+
+const HEARD = ['We walked down to the river', 'and nobody knew our names']
+const TITLE = 'Down to the river in May'
+
+const folder = makeTempFolder('title-run-test-')
+const titleModel = localTitleModelStatus().path
+
+beforeAll(() => {
+  const speechModel = modelFilePath('tiny') ?? ''
+  mkdirSync(dirname(speechModel), { recursive: true })
+  const [first = '', second = ''] = HEARD
+  writeSpeechModel(speechModel, [
+    { from: 0, to: 2, text: first },
+    { from: 2, to: 4, text: second },
+  ])
+  writeTitleModel(titleModel, [TITLE, 'Song Sketch'])
+})
+beforeEach(() => void vi.stubEnv('WHISPER_MODEL', 'tiny'))
+afterAll(async () => {
+  await unloadLocalTitleModel()
+  removeFolder(folder)
+})
+
+let made = 0
+
+const analyse = (sourceId: string, contentStyle: ContentStyle) =>
+  withIndex((index) =>
+    upsertAnalysis(index, {
+      sourceId,
+      contentStyle,
+      confidence: 1,
+      evidenceJson: '{}',
+      description: null,
+      analyzerVersion: '1',
+      status: 'ready',
+      error: null,
+    }),
+  )
+
+/** A recording of a steady tone after some silence. */
+async function makeTake({
+  style = 'Sung' as ContentStyle,
+  title = 'New Recording 4',
+  seconds = 6,
+  quiet = 0,
+} = {}) {
+  const sourceId = `memo-${++made}`
+  const resolvedBackupPath = join(folder, `${sourceId}.m4a`)
+  const tone = Int16Array.from({ length: seconds * SAMPLE_RATE }, (_, sample) =>
+    sample < quiet * SAMPLE_RATE ? 0 : 9000 * Math.sin((6283 * sample) / SAMPLE_RATE),
+  )
+  await writeMemoFile(resolvedBackupPath, tone, 'm4a')
+  analyse(sourceId, style)
+  return recordingOf(sourceId, { title, durationSeconds: seconds, resolvedBackupPath })
+}
+
+const run = (take: VoiceMemoRecord, options: TitleItemOptions = {}) =>
+  runTitleSuggestions({ recordings: [take], fullTranscript: true, ...options })
+
+const stored = ({ sourceId }: VoiceMemoRecord) =>
+  withIndex((index) => ({
+    words: getTranscript(index, sourceId),
+    title: getTitleSuggestion(index, sourceId),
+    texts: listSavedTexts(index, sourceId).map(({ text }) => text),
+  }))
+
+const typeWords = ({ sourceId }: VoiceMemoRecord, text: string) =>
+  withIndex((index) => updateUserTranscript(index, sourceId, [{ t: 0, text }]))
+const typeTitle = ({ sourceId }: VoiceMemoRecord, title: string) =>
+  withIndex((index) => updateUserTitle(index, sourceId, title))
+
+/** Does something the first time a take reaches a step, as a user or another process would meanwhile. */
+function at(step: TitleItemStep['step'], work: () => void) {
+  let isDone = false
+  return (reached: TitleItemStep) => {
+    if (reached.step !== step || isDone) return
+    isDone = true
+    work()
+  }
+}
+
+test('a take gets its words and its title, timed from its start, and is left alone from then on', async () => {
+  const take = await makeTake({ seconds: 9, quiet: 4 })
+  const steps: string[] = []
+  const result = await run(take, { onItemStep: ({ step }) => steps.push(step) })
+  expect(result).toMatchObject({ okCount: 1, failedCount: 0, queued: 1, titledIds: [take.sourceId] })
+  expect(steps).toEqual(['preparing', 'transcribing', 'titling'])
+  const { words, title } = stored(take)
+  expect(words).toMatchObject({
+    text: HEARD.join('\n'),
+    speechKind: 'lyrics',
+    sampleStartSeconds: 0,
+    sampleSeconds: 9,
+    isPartial: false,
+    transcribeBackend: 'whisper_cpp',
+  })
+  // The silence before was cut off.
+  expect(words?.segments[0]?.t).toBeCloseTo(3.85, 1)
+  expect(title).toMatchObject({ suggestedTitle: TITLE, status: 'ready', transcript: HEARD.join('\n') })
+  expect(withIndex((index) => getAnalysis(index, take.sourceId)?.suggestedCategory)).toBe('Song Sketch')
+  expect(await run(take)).toMatchObject({ queued: 0, okCount: 0 })
+})
+
+test('of a long take one window is enough for a title, but not for its words', async () => {
+  const take = await makeTake({ seconds: 60 })
+  await run(take, { fullTranscript: false })
+  expect(stored(take).words).toMatchObject({ sampleStartSeconds: 9, sampleSeconds: 45, isPartial: true })
+  await run(take, { force: true, reuseTranscript: true })
+  expect(stored(take).words).toMatchObject({ sampleStartSeconds: 0, sampleSeconds: 60, isPartial: false })
+})
+
+test.each([
+  ['three words', 'Spoken', ['call', 'Velka', 'tomorrow'], 'apple-voice-memos'],
+  ['two words', 'Spoken', ['call', 'Velka'], 'whisper_cpp'],
+  ['a song', 'Sung', ['call', 'Velka', 'tomorrow'], 'whisper_cpp'],
+] as const)('what Voice Memos wrote down: %s', async (_, style, texts, backend) => {
+  const take = await makeTake({ style })
+  const words = texts.map((text, at) => ({ text, start: at, end: at + 0.5 }))
+  embedTranscript(take.resolvedBackupPath ?? '', words, 0.5, 'inline')
+  await run(take)
+  expect(stored(take).words?.transcribeBackend).toBe(backend)
+})
+
+test('words that are there are judged again, and a loop among them is shortened', async () => {
+  const take = await makeTake()
+  const segments = Array.from({ length: 8 }, (_, t) => ({ t, text: 'down by the river' }))
+  withIndex((index) =>
+    upsertTranscript(index, {
+      sourceId: take.sourceId,
+      text: segments.map(({ text }) => text).join('\n'),
+      segments,
+      speechKind: 'lyrics',
+      sampleStartSeconds: 0,
+      sampleSeconds: 8,
+      isPartial: false,
+      transcribeBackend: 'older',
+      transcribeModel: 'small',
+      status: 'ready',
+      error: null,
+    }),
+  )
+  await run(take)
+  const { words, title } = stored(take)
+  expect(words).toMatchObject({ segments: segments.slice(0, 2), speechKind: 'hallucinated' })
+  expect([words?.transcribeBackend, title?.suggestedTitle]).toEqual([
+    'older',
+    'Vocal take, words unclear — Mar 1',
+  ])
+})
+
+test('a name that the take came with stays until its user asks again', async () => {
+  const take = await makeTake({ title: 'Second Hand Coat' })
+  expect(await run(take, { force: true })).toMatchObject({ okCount: 1 })
+  expect(stored(take).title).toMatchObject({ status: 'skipped_semantic', suggestedTitle: null })
+  expect(await run(take)).toMatchObject({ queued: 0 })
+  await run(take, { force: true, reuseTranscript: true })
+  expect(stored(take).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
+})
+
+test.each(['transcribing', 'titling'] as const)('a title typed at "%s" stands', async (step) => {
+  const take = await makeTake()
+  typeTitle(take, 'Old name')
+  const result = await run(take, {
+    force: true,
+    replaceUserTitle: true,
+    onItemStep: at(step, () => typeTitle(take, 'Mine')),
+  })
+  expect(result).toMatchObject({ okCount: 1, failedCount: 0 })
+  expect(stored(take).title).toMatchObject({ suggestedTitle: 'Mine', userEdited: true })
+  expect(stored(take).title?.transcript).toBe(HEARD.join('\n'))
+
+  await run(take, { force: true })
+  expect(stored(take).title?.suggestedTitle).toBe('Mine')
+  await run(take, { force: true, reuseTranscript: true, replaceUserTitle: true })
+  expect(stored(take).title?.suggestedTitle).toBe(TITLE)
+})
+
+test('edited words are kept before a forced run replaces them, and stand when they were edited during it', async () => {
+  const take = await makeTake()
+  await run(take)
+  typeWords(take, 'as I sang it')
+  await run(take, { force: true })
+  await run(take, { force: true })
+  expect(stored(take)).toMatchObject({ words: { text: HEARD.join('\n') }, texts: ['as I sang it'] })
+
+  typeWords(take, 'once more')
+  const options = { force: true, onItemStep: at('transcribing', () => typeWords(take, 'and better')) }
+  await run(take, options)
+  expect(stored(take)).toMatchObject({
+    words: { text: 'and better', userEdited: true },
+    title: { transcript: 'and better' },
+    texts: ['as I sang it'],
+  })
+})
+
+test('what is heard goes below words typed before the recording', async () => {
+  const take = await makeTake()
+  withIndex((index) => setTypedWords(index, take.sourceId, [{ t: 0, text: 'typed' }]))
+  typeWords(take, 'typed')
+  await run(take, { suggestTitle: false })
+  expect(stored(take)).toMatchObject({
+    words: { text: ['typed', '', ...HEARD].join('\n') },
+    title: null,
+    texts: [],
+  })
+})
+
+test('a take that cannot be heard has failed, which costs it none of its words', async () => {
+  const take = await makeTake()
+  const gone = { ...take, resolvedBackupPath: join(folder, 'gone.m4a') }
+  const message = `Audio not found: ${gone.resolvedBackupPath}`
+  const result = await run(gone)
+  expect([result.failedCount, result.errorBySourceId.get(take.sourceId)]).toEqual([1, message])
+  const failure = { status: 'failed', error: message, transcribeBackend: 'whisper_local', sampleSeconds: 6 }
+  expect(stored(take)).toMatchObject({
+    words: { ...failure, text: '' },
+    title: { ...failure, transcript: null },
+  })
+
+  await run(take)
+  await run(gone, { force: true })
+  expect(stored(take)).toMatchObject({ words: { text: HEARD.join('\n'), status: 'ready' }, title: failure })
+})
+
+test.each(['preparing', 'transcribing'] as const)(
+  'a run cancelled at "%s" leaves no failure',
+  async (step) => {
+    const [take, next] = [await makeTake(), await makeTake()]
+    const control = new RunControl()
+    const progress: string[] = []
+    const result = await runTitleSuggestions({
+      recordings: [take, next],
+      control,
+      onItemStep: at(step, () => control.cancel()),
+      onProgress: ({ phase }) => progress.push(phase),
+    })
+    expect(result).toMatchObject({ cancelled: true, okCount: 0, failedCount: 0, queued: 2 })
+    expect(progress).toEqual(['start', 'done'])
+    expect(stored(take)).toEqual({ words: null, title: null, texts: [] })
+  },
+)
+
+test('a title that fails leaves the words; one that lacks its model leaves the take to a later run', async () => {
+  const take = await makeTake()
+  await unloadLocalTitleModel()
+  renameSync(titleModel, `${titleModel}.away`)
+  const missing = await run(take)
+  expect(missing.errorBySourceId.get(take.sourceId)).toBe("The title model isn't downloaded yet.")
+  expect(stored(take)).toMatchObject({ words: { status: 'ready' }, title: null })
+
+  writeFileSync(titleModel, 'no model')
+  await run(take)
+  expect(stored(take)).toMatchObject({
+    words: { status: 'ready' },
+    title: { status: 'failed', transcript: HEARD.join('\n'), error: expect.stringContaining('model') },
+  })
+  renameSync(`${titleModel}.away`, titleModel)
+  await run(take)
+  expect(stored(take).title?.suggestedTitle).toBe(TITLE)
+})
