@@ -1,22 +1,43 @@
+import { protectUserWrittenTranscript } from '../database/userTranscripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import type { AnalysisSummary } from '../shared/processing.ts'
-import type { ProcessRecordingOptions, ProcessRecordingResult } from './processRecording.ts'
+import { resolveVoiceMemoSource } from '../library/buildSource.ts'
+import { LIBRARY_LIMIT } from '../library/library.ts'
+import { analyzeRecordingRecord, audioPathOf } from './analyzeRecording.ts'
+import { type ProcessRecordingOptions, processRecordingRecord } from './processRecording.ts'
 
 export type ProcessRequestOptions = Pick<ProcessRecordingOptions, 'retitle' | 'transcribeOnly' | 'onProgress'>
 
-/** What the user asks of one recording. Half an id will do: the first recording whose id begins with it is meant. */
+/** Half an id will do: the first recording whose id begins with it is meant. */
+async function findRecording(id: string) {
+  const library = resolveVoiceMemoSource()
+  if (!library) throw new Error('No Voice Memos source found')
+  const recordings = await library.source.listRecordings({ limit: LIBRARY_LIMIT })
+  const recording =
+    recordings.find(({ sourceId }) => sourceId === id) ??
+    recordings.find(({ sourceId }) => sourceId.startsWith(id))
+  if (!recording) throw new Error('Recording not found')
+  audioPathOf(recording)
+  return recording
+}
+
+/**
+ * Does what the user asks of one recording. A title that they typed gives way to the new one they asked for; their words
+ * are kept, and protected again where no new ones came.
+ */
 export async function processRecordingById(
-  _id: string,
-  _options: ProcessRequestOptions = {},
-  _withIndex: WithIndex = libraryIndex,
-): Promise<ProcessRecordingResult> {
-  throw new Error('Recordings are not processed yet')
+  id: string,
+  options: ProcessRequestOptions = {},
+  withIndex: WithIndex = libraryIndex,
+) {
+  const recording = await findRecording(id)
+  const asked = { ...options, userAskedRetitle: true, saveUserTextFirst: true }
+  try {
+    return await processRecordingRecord(recording, asked, withIndex)
+  } finally {
+    withIndex((index) => protectUserWrittenTranscript(index, recording.sourceId))
+  }
 }
 
 /** Only listens to it. */
-export async function analyzeRecordingById(
-  _id: string,
-  _withIndex: WithIndex = libraryIndex,
-): Promise<AnalysisSummary> {
-  throw new Error('Recordings are not processed yet')
-}
+export const analyzeRecordingById = async (id: string, withIndex: WithIndex = libraryIndex) =>
+  analyzeRecordingRecord(await findRecording(id), withIndex)

@@ -1,5 +1,21 @@
+import { markProcessingRequestHonoured, openProcessingRequestIds } from '../database/processingRequests.ts'
+import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { buildCompositeSource } from '../library/buildSource.ts'
+import { followFamilyTitlesIn } from '../library/followTitles.ts'
+import { LIBRARY_LIMIT } from '../library/library.ts'
 import type { PassControl } from '../runtime/passControl.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { whisperPresent } from '../transcription/whisperPresent.ts'
+import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
+import { readLibraryHorizon } from './libraryHorizon.ts'
+import { readLibraryProgress } from './libraryProgress.ts'
+import { pastLibraryHorizon, selectPendingRecordings } from './pendingRecordings.ts'
+import { setProcessingNow } from './processingNow.ts'
+import { processRecordingRecord } from './processRecording.ts'
+import { clearTakeInHand, findUnfinishedTake, noteTakeInHand } from './takeInHand.ts'
 
 export interface PassResult {
   /** Recordings whose work ended without an error, whether or not they got a title. */
@@ -11,10 +27,112 @@ export interface PassResult {
   pendingCount: number
 }
 
+interface Listing {
+  source: VoiceMemoSource
+  library: readonly VoiceMemoRecord[]
+}
+
+const logged = ({ sourceId }: VoiceMemoRecord) => ({ sourceId: sourceId.slice(0, 16) })
+
+/** Closes the request for a recording that is done. Any other stays open, for the next pass. */
+function honourRequest(take: VoiceMemoRecord, withIndex: WithIndex) {
+  const { sourceId } = take
+  try {
+    withIndex((index) => {
+      if (!openProcessingRequestIds(index).includes(sourceId) || !isProcessed(index, sourceId)) return
+      markProcessingRequestHonoured(index, sourceId)
+      logger.info('watch.request.honoured', logged(take))
+    })
+  } catch {
+    // It stays open, too.
+  }
+}
+
+async function processTake(take: VoiceMemoRecord, withIndex: WithIndex) {
+  logger.info('watch.process.start', logged(take))
+  setProcessingNow(take.sourceId)
+  try {
+    noteTakeInHand(take.sourceId)
+    await processRecordingRecord(take, {}, withIndex)
+    logger.info('watch.process.ok', logged(take))
+    return true
+  } catch (error) {
+    logger.error('watch.process.failed', { ...logged(take), message: errorMessage(error) })
+    return false
+  } finally {
+    setProcessingNow(null)
+    clearTakeInHand()
+  }
+}
+
+/**
+ * Works on what waits for it, one recording at a time. That may take hours, so what comes next, and whether it still waits,
+ * is read anew each time.
+ */
+async function workThrough(
+  { source, library }: Listing,
+  control: PassControl | undefined,
+  withIndex: WithIndex,
+) {
+  const horizon = readLibraryHorizon()
+  const unfinished = withIndex(findUnfinishedTake)
+  const readProgress = () => withIndex((index) => readLibraryProgress(index, unfinished))
+  let progress = readProgress()
+  const pending = selectPendingRecordings(library, progress)
+  let waiting = pastLibraryHorizon(pending, horizon, progress.requested)
+  logger.info('watch.pending', {
+    total: library.length,
+    attempted: progress.attempted.size,
+    awaitingTitleModel: progress.awaitingTitle.size,
+    pending: waiting.length,
+    beforeSetup: pending.length - waiting.length,
+    requested: progress.requested.length,
+  })
+
+  const result: PassResult = { processed: 0, failed: 0, ids: [], pendingCount: waiting.length }
+  let left = library
+  for (let [take] = waiting; take; [take] = waiting) {
+    if (control?.shouldStop()) {
+      logger.info('watch.pass.stopped', { done: result.ids.length, left: waiting.length })
+      break
+    }
+    const { sourceId } = take
+    if (progress.requested.includes(sourceId)) logger.info('watch.process.requested', logged(take))
+    // Its file may have moved or gone since the library was listed.
+    const resolvedBackupPath = await source.resolveAudio(take)
+    if (resolvedBackupPath) {
+      const isDone = await processTake({ ...take, resolvedBackupPath }, withIndex)
+      result[isDone ? 'processed' : 'failed']++
+      result.ids.push(sourceId)
+      if (isDone) honourRequest(take, withIndex)
+    }
+    left = left.filter((recording) => recording.sourceId !== sourceId)
+    try {
+      progress = readProgress()
+    } catch {
+      progress = { ...progress, requested: [] }
+    }
+    waiting = pastLibraryHorizon(selectPendingRecordings(left, progress), horizon, progress.requested)
+  }
+  return result
+}
+
 /** Works on every recording that waits for it, then groups the takes of one song. */
 export async function processPendingWithGrouping(
-  _control?: PassControl,
-  _withIndex: WithIndex = libraryIndex,
+  control?: PassControl,
+  withIndex: WithIndex = libraryIndex,
 ): Promise<PassResult> {
-  throw new Error('Recordings are not processed yet')
+  if (!whisperPresent()) {
+    logger.info('watch.awaiting_whisper_model')
+    return { processed: 0, failed: 0, ids: [], pendingCount: 0 }
+  }
+  const { source } = buildCompositeSource()
+  const library = await source.listRecordings({ limit: LIBRARY_LIMIT })
+  const result = await workThrough({ source, library }, control, withIndex)
+  try {
+    withIndex((index) => followFamilyTitlesIn(index, library, WORKBENCH_TAKES_DIR))
+  } catch (error) {
+    logger.warn('watch.take_follow_failed', { message: errorMessage(error) })
+  }
+  return result
 }

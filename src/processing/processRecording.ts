@@ -1,7 +1,18 @@
+import { proFeatures } from '../app/proFeatures.ts'
+import type { WritableIndex } from '../database/access.ts'
+import { getTitleSuggestion, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import type { AnalysisSummary, ProcessProgress } from '../shared/processing.ts'
+import { whisperModel } from '../settings/env.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import type { AnalysisSummary, ProcessPhase, ProcessProgress } from '../shared/processing.ts'
+import { isTakeId } from '../shared/sourceIds.ts'
+import { runTitleSuggestions } from '../title/titleRun.ts'
 import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import { analyzeRecordingRecord, audioPathOf, storedAnalysis } from './analyzeRecording.ts'
+import { saveUserWords } from './userWords.ts'
 
 export interface ProcessRecordingOptions {
   /** Keeps what was heard before, and the title: only the words are written down anew. */
@@ -10,7 +21,7 @@ export interface ProcessRecordingOptions {
   retitle?: boolean | undefined
   /** The user asked for a new title, in place of their own too. */
   userAskedRetitle?: boolean | undefined
-  /** Keeps a copy of the user's words before new ones may replace them. */
+  /** Keeps a copy of the user's words, which a new transcript may then replace. */
   saveUserTextFirst?: boolean | undefined
   onProgress?: ((progress: ProcessProgress) => void) | undefined
 }
@@ -25,11 +36,94 @@ export interface ProcessRecordingResult {
   phoneSync: TitlePushOutcome | null
 }
 
+const PERCENT: Record<ProcessPhase, number> = {
+  classifying: 5,
+  preparing: 28,
+  transcribing: 85,
+  titling: 92,
+  done: 100,
+  error: 100,
+}
+
+/** With it the recording counts as tried, and isn't taken up again by itself. */
+function storeFailure(
+  index: WritableIndex,
+  { sourceId, title, durationSeconds }: VoiceMemoRecord,
+  startedAt: number,
+  error: string,
+) {
+  withTransaction(index, () => {
+    if (getTitleSuggestion(index, sourceId)) return
+    upsertTitleSuggestion(index, {
+      sourceId,
+      originalTitle: title,
+      suggestedTitle: null,
+      transcript: null,
+      sampleStartSeconds: 0,
+      sampleSeconds: durationSeconds ?? 0,
+      transcribeBackend: 'whisper_local',
+      transcribeModel: whisperModel(),
+      llmProvider: null,
+      llmModel: null,
+      latencyMs: Date.now() - startedAt,
+      estimatedCostUsd: 0,
+      status: 'failed',
+      error,
+    })
+  })
+}
+
 /** Listens to a recording, writes down its words and gives it a title. What the user wrote stands. */
 export async function processRecordingRecord(
-  _recording: VoiceMemoRecord,
-  _options: ProcessRecordingOptions = {},
-  _withIndex: WithIndex = libraryIndex,
+  recording: VoiceMemoRecord,
+  options: ProcessRecordingOptions = {},
+  withIndex: WithIndex = libraryIndex,
 ): Promise<ProcessRecordingResult> {
-  throw new Error('Recordings are not processed yet')
+  const { sourceId } = recording
+  const { transcribeOnly = false, userAskedRetitle = false, saveUserTextFirst = false } = options
+  audioPathOf(recording)
+  if (saveUserTextFirst) withIndex((index) => saveUserWords(index, sourceId))
+
+  // A take is called by its family and its number.
+  const retitle = options.retitle !== false && !transcribeOnly && !isTakeId(sourceId)
+  const startedAt = Date.now()
+  const report = (phase: ProcessPhase, percent = PERCENT[phase]) => options.onProgress?.({ phase, percent })
+  try {
+    report(transcribeOnly ? 'transcribing' : 'classifying', PERCENT.classifying)
+    const analysis = transcribeOnly
+      ? withIndex((index) => storedAnalysis(index, sourceId))
+      : await analyzeRecordingRecord(recording, withIndex)
+    const run = await runTitleSuggestions(
+      {
+        recordings: [recording],
+        force: true,
+        fullTranscript: true,
+        suggestTitle: retitle,
+        reuseTranscript: retitle,
+        replaceUserTitle: userAskedRetitle && retitle,
+        onItemStep: ({ step }) => report(step),
+      },
+      withIndex,
+    )
+    const { title, transcript } = withIndex((index) => ({
+      title: getTitleSuggestion(index, sourceId),
+      transcript: getTranscript(index, sourceId),
+    }))
+    const pro = proFeatures()
+    if (pro) await withIndex((index) => pro.routeProcessedRecording(index, recording))
+    report('done')
+    return {
+      sourceId,
+      analysis,
+      suggestedTitle: title?.suggestedTitle ?? null,
+      titleOk: run.okCount > 0 && transcript?.status === 'ready',
+      titleError: run.errorBySourceId.get(sourceId) ?? null,
+      phoneSync: run.phoneSyncBySourceId.get(sourceId) ?? null,
+    }
+  } catch (error) {
+    const message = errorMessage(error)
+    options.onProgress?.({ phase: 'error', percent: PERCENT.error, message })
+    withIndex((index) => storeFailure(index, recording, startedAt, message))
+    throw error
+  }
 }

@@ -2,7 +2,8 @@ import { readPackageVersion } from '../app/buildInfo.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { isModelDownloaded, LOCAL_TITLE_MODEL_SPEC } from '../runtime/models.ts'
-import { getEffectiveSettings, readSettings } from '../settings/settings.ts'
+import { readSettings } from '../settings/settings.ts'
+import { whisperPresent } from '../transcription/whisperPresent.ts'
 import { syncedStoreExists } from '../voice-memos/syncedStore.ts'
 import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
 
@@ -15,15 +16,12 @@ export interface FirstUseInputs {
   titleReady: boolean
 }
 
-export function readFirstUseInputs(): FirstUseInputs {
-  const { transcribeBackend, whisperModel } = getEffectiveSettings()
-  return {
-    nameOk: Boolean(readSettings().profile?.firstName.trim()),
-    fdaOk: syncedStoreExists(),
-    whisperReady: transcribeBackend !== 'whisper_cpp' || isModelDownloaded(whisperModel),
-    titleReady: isModelDownloaded(LOCAL_TITLE_MODEL_SPEC.id),
-  }
-}
+export const readFirstUseInputs = (): FirstUseInputs => ({
+  nameOk: Boolean(readSettings().profile?.firstName.trim()),
+  fdaOk: syncedStoreExists(),
+  whisperReady: whisperPresent(),
+  titleReady: isModelDownloaded(LOCAL_TITLE_MODEL_SPEC.id),
+})
 
 export const firstUseSatisfied = ({ nameOk, fdaOk, whisperReady, titleReady }: FirstUseInputs) =>
   nameOk && fdaOk && whisperReady && titleReady
