@@ -3,6 +3,8 @@ import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
+import { modelRoutes } from './routes/models.ts'
+import { processingRoutes } from './routes/processing.ts'
 import { settingsRoutes } from './routes/settings.ts'
 import { systemRoutes } from './routes/system.ts'
 
@@ -13,5 +15,7 @@ export const ROUTES: readonly Route[] = [
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,
+  ...processingRoutes,
+  ...modelRoutes,
   ...libraryRoutes,
 ]

@@ -6,9 +6,13 @@ import type { ReadableIndex } from '../database/access.ts'
 import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { analysisFromRow } from '../library/apiRecording.ts'
+import type { ApiAnalysis } from '../shared/apiRecording.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { AnalysisSummary } from '../shared/processing.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+
+export interface AnalysisSummary extends ApiAnalysis {
+  sourceId: string
+}
 
 export function audioPathOf({ resolvedBackupPath }: VoiceMemoRecord) {
   if (!resolvedBackupPath) throw new Error('Audio file missing')

@@ -6,12 +6,17 @@ import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { whisperModel } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { AnalysisSummary, ProcessPhase, ProcessProgress } from '../shared/processing.ts'
+import type { ProcessPhase, ProcessProgress } from '../shared/processing.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
 import { runTitleSuggestions } from '../title/titleRun.ts'
 import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
-import { analyzeRecordingRecord, audioPathOf, storedAnalysis } from './analyzeRecording.ts'
+import {
+  type AnalysisSummary,
+  analyzeRecordingRecord,
+  audioPathOf,
+  storedAnalysis,
+} from './analyzeRecording.ts'
 import { saveUserWords } from './userWords.ts'
 
 export interface ProcessRecordingOptions {

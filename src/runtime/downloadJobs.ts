@@ -1,12 +1,5 @@
 import { logger } from '../diagnostics/logger.ts'
-
-export interface DownloadProgress {
-  modelId: string
-  /** Those of earlier attempts included. */
-  receivedBytes: number
-  totalBytes: number | null
-  percent: number | null
-}
+import type { DownloadProgress } from '../shared/models.ts'
 
 export type ProgressListener = (progress: DownloadProgress) => void
 

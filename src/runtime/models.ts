@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { MODEL_FILES } from '../shared/buildSettings.ts'
+import type { ModelFileStatus } from '../shared/models.ts'
 import { detectMachineProfile, type MachineProfile } from './hardware.ts'
 
 /** Sizes, addresses and digests are getters: only after the modules have loaded is it known what they are. */
@@ -15,15 +16,6 @@ export interface ModelSpec {
   readonly urls: readonly string[]
   /** What the finished file must have, where its publisher tells it. */
   readonly sha256?: string
-}
-
-export interface ModelFileStatus {
-  id: string
-  label: string
-  approxBytes: number
-  downloaded: boolean
-  path: string
-  fileBytes: number | null
 }
 
 export interface ModelStatus extends ModelFileStatus {

@@ -11,7 +11,20 @@ export interface ProcessProgress {
   message?: string
 }
 
-/** What was heard in a recording, as whoever asked for it gets told. */
-export interface AnalysisSummary extends ApiAnalysis {
-  sourceId: string
+/** The answer of POST `/api/recordings/:id/process`. */
+export interface ProcessReply {
+  /** The whole id, also where the request gave only its beginning. */
+  id: string
+  analysis: ApiAnalysis
+  suggestedTitle: string | null
+  titleOk: boolean
+  titleError: string | null
+  /** What became of the title in Voice Memos. */
+  phoneSync: { result: string } | null
 }
+
+/** A line of the same answer, for whoever wants to see how far it is. */
+export type ProcessStreamEvent =
+  | { type: 'progress'; phase: ProcessPhase; percent: number; message: string | null }
+  | ({ type: 'result' } & ProcessReply)
+  | { type: 'error'; error: string }

@@ -1,6 +1,7 @@
 import { isDownloadInProgress } from '../runtime/downloadJobs.ts'
 import { downloadModelFile } from '../runtime/modelDownload.ts'
-import { LOCAL_TITLE_MODEL_SPEC, type ModelFileStatus, modelFileStatus } from '../runtime/models.ts'
+import { LOCAL_TITLE_MODEL_SPEC, modelFileStatus } from '../runtime/models.ts'
+import type { ModelFileStatus } from '../shared/models.ts'
 
 export const LOCAL_TITLE_MODEL_ID = LOCAL_TITLE_MODEL_SPEC.id
 

@@ -1,0 +1,69 @@
+import { existsSync } from 'node:fs'
+import { logger } from '../../diagnostics/logger.ts'
+import { whisperCppBin } from '../../runtime/binaries.ts'
+import { isDownloadInProgress, type ProgressListener } from '../../runtime/downloadJobs.ts'
+import { downloadModel } from '../../runtime/modelDownload.ts'
+import { listModelStatuses } from '../../runtime/models.ts'
+import { removeModel } from '../../runtime/removeModel.ts'
+import type { ApiModel, ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
+import { unloadLocalTitleModel } from '../../title/localModel.ts'
+import {
+  downloadLocalTitleModel,
+  LOCAL_TITLE_MODEL_ID,
+  localTitleModelStatus,
+} from '../../title/titleModelFile.ts'
+import { answerFailures } from '../answerFailures.ts'
+import { streamLines } from '../ndjson.ts'
+import { sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+
+const listApiModels = (): ApiModel[] =>
+  [...listModelStatuses(), localTitleModelStatus()].map((model) => ({
+    ...model,
+    downloading: isDownloadInProgress(model.id),
+  }))
+
+/** Any id that isn't another model's is taken for a speech model's, and told as unknown there. */
+function startOrJoin(id: string, onProgress: ProgressListener) {
+  if (id !== LOCAL_TITLE_MODEL_ID) return downloadModel(id, onProgress)
+  return downloadLocalTitleModel(({ downloadedBytes, ...progress }) =>
+    onProgress({ modelId: id, receivedBytes: downloadedBytes, ...progress }),
+  )
+}
+
+/** The download goes on without its client, which can follow it again with `join=1`. */
+const download = ({ response, url, params: { id = '' } }: ApiCall) =>
+  streamLines<ModelDownloadEvent>(response, 'no-cache', async (send) => {
+    const running = isDownloadInProgress(id)
+    const isJoining = url.searchParams.get('join') === '1'
+    if (isJoining && !running) return { type: 'idle', modelId: id }
+    const why = url.searchParams.get('why') ?? (isJoining ? 'join' : 'unknown')
+    logger.info('models.download_requested', { modelId: id, why, running })
+    const model = await startOrJoin(id, (progress) => send({ type: 'progress', ...progress }))
+    return { type: 'done', model }
+  })
+
+export const modelRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/api/models',
+    handle: ({ response }) => {
+      const path = whisperCppBin()
+      const body: ModelsResponse = {
+        models: listApiModels(),
+        whisperCppBin: path,
+        whisperCppBinPresent: existsSync(path),
+      }
+      sendJson(response, 200, body)
+    },
+  },
+  { method: 'POST', path: '/api/models/:id/download', handle: download },
+  {
+    method: 'DELETE',
+    path: '/api/models/:id',
+    handle: answerFailures(400, async ({ response, params: { id = '' } }) => {
+      await removeModel(id, unloadLocalTitleModel)
+      sendJson(response, 200, { removed: id })
+    }),
+  },
+]
