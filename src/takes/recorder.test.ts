@@ -171,6 +171,22 @@ test('a take whose facts can no longer be written, as on a full disk, is safe as
   expect(await start().recover()).toMatchObject([{ sourceId, encoded: true }])
 })
 
+test('a take of which only a part was encoded, whatever the encoder says, keeps its samples', async () => {
+  const recorder = start(async (_, outputPath) => {
+    writeFileSync(outputPath, Buffer.concat([wavHeader(MONO, 48_000), song(0, 48_000)]))
+  })
+  const sourceId = recordSome(recorder)
+  expect(await recorder.finish(sourceId)).toMatchObject({ encoded: false })
+  expect(await start().recover()).toMatchObject([{ sourceId, durationSeconds: 0.5, encoded: true }])
+})
+
+test('the shortest take is encoded too', async () => {
+  const recorder = start(encodeToAacM4a)
+  const { sourceId } = recorder.begin(OF_MEMO)
+  recorder.append(sourceId, 0, Buffer.alloc(4))
+  expect(await recorder.finish(sourceId)).toMatchObject({ encoded: true })
+})
+
 test('a take put in the Trash while it is encoded does not come back', async () => {
   const recorder = start(async (wavPath, outputPath) => {
     renameSync(wavPath, outputPath)
@@ -228,9 +244,9 @@ test('an encoder that outlived the crash does not write into the new encode', as
   const partial = join(folder, `.${takeAudioFileName(sourceId, '.part.m4a')}`)
   const outlived = openSync(partial, 'w')
   onTestFinished(() => closeSync(outlived))
-  await start(async (_, outputPath) => {
-    writeFileSync(outputPath, 'new')
+  await start(async (wavPath, outputPath) => {
+    await copyAsIs(wavPath, outputPath)
     writeSync(outlived, 'old')
   }).recover()
-  expect(readFileSync(join(folder, takeAudioFileName(sourceId)), 'utf8')).toBe('new')
+  expect(readFileSync(join(folder, takeAudioFileName(sourceId)), 'latin1')).toMatch(/^RIFF/)
 })

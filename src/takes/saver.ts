@@ -33,6 +33,12 @@ export interface SavedTake {
 /** AAC comes in frames, which last longest at the lowest sample rate. */
 const ENCODED_MAY_LACK_SECONDS = 0.2
 
+/** Only then may the samples go. ffmpeg tells of success also when a disk let it read no more than a part of them. */
+async function holdsAll(encodedPath: string, seconds: number) {
+  const { durationSeconds } = await probeFileFacts(encodedPath)
+  return durationSeconds !== null && durationSeconds > seconds - ENCODED_MAY_LACK_SECONDS
+}
+
 /** Makes finished takes of recorded ones, now or at the next start. */
 export class TakeSaver {
   private readonly folder: string
@@ -77,6 +83,11 @@ export class TakeSaver {
       // An encoder that outlived a crash may still write to it; without a name that harms nothing.
       removeTakeFile(this.folder, partialName)
       await this.encode(this.pathOf(wavName), this.pathOf(partialName))
+      // The shortest sounds have no length that ffmpeg would tell.
+      const isLong = durationSeconds > ENCODED_MAY_LACK_SECONDS
+      if (isLong && !(await holdsAll(this.pathOf(partialName), durationSeconds))) {
+        throw new Error('The encoded take is shorter than what was recorded')
+      }
       await flushFile(this.pathOf(partialName))
       // The user may have put it in the Trash by now; it must not come back.
       if (!existsSync(this.pathOf(wavName))) throw new Error('The recording was removed while it was encoded')
@@ -142,10 +153,8 @@ export class TakeSaver {
     const seconds = wavSeconds(format, repairWav(path, format))
     const encodedPath = this.pathOf(takeAudioFileName(sourceId))
     if (existsSync(encodedPath)) {
-      const { durationSeconds } = await probeFileFacts(encodedPath)
-      const whole = durationSeconds !== null && durationSeconds > seconds - ENCODED_MAY_LACK_SECONDS
       // Left there, it would bring the take back once the user puts the encoded audio in the Trash.
-      if (whole) removeTakeFile(this.folder, wavName)
+      if (await holdsAll(encodedPath, seconds)) removeTakeFile(this.folder, wavName)
       return null
     }
     const sidecar = readTakeSidecar(this.folder, sourceId) ?? this.lostSidecar(format)
