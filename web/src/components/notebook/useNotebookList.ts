@@ -4,11 +4,8 @@ import { bucketCounts, filterMemos, type NotebookFilter, yearsOf } from './memoF
 import { recordingsToMemos } from './memos.ts'
 import { useWarmSearch } from './useWarmSearch.ts'
 
-/** What the user filters by. Without a year of their own it's the newest one. */
-export type FilterChoice = Readonly<Omit<NotebookFilter, 'year'> & { year: string | null }>
-
-/** Outlives the screen: it gives way to the loading line whenever the library is read anew. */
-let lastChoice: FilterChoice = { bucket: 'backlog', year: null, month: 'all', search: '' }
+/** Outlives the screen, which gives way to the loading line whenever the library is read anew. The first rows give it a year. */
+let lastChoice: NotebookFilter = { bucket: 'backlog', year: '', month: 'all', search: '' }
 
 /** The notebook's rows, those that pass the filters, and the filters. */
 export function useNotebookList(recordings: readonly UiRecording[]) {
@@ -21,8 +18,13 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
   useWarmSearch(memos)
 
   const years = useMemo(() => yearsOf(memos), [memos])
-  const year = choice.year ?? years[0] ?? 'all'
+  const [newest] = years
+  // Settled by the first rows, so that the first memo of a new year doesn't take the list away.
+  if (newest && choice.year !== 'all' && !years.includes(choice.year)) {
+    setChoice({ ...choice, year: newest, month: 'all' })
+  }
   const { bucket, month, search } = choice
+  const year = newest ? choice.year : 'all'
   const shown = useMemo(
     () => filterMemos(memos, { bucket, year, month, search }),
     [memos, bucket, year, month, search],
@@ -36,6 +38,6 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     shown,
     counts,
     choice,
-    choose: (change: Partial<FilterChoice>) => setChoice((before) => ({ ...before, ...change })),
+    choose: (change: Partial<NotebookFilter>) => setChoice((before) => ({ ...before, ...change })),
   }
 }

@@ -1,15 +1,15 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 import { publishShownList } from '../../state/shownList.ts'
+import type { NotebookFilter } from './memoFilters.ts'
 import { type Memo, recordingToMemo } from './memos.ts'
 import { openAfterLeaving } from './openAfterLeaving.ts'
-import type { FilterChoice } from './useNotebookList.ts'
 
 /**
  * The track in the panel: the chosen one, whatever the filters, else the first of the list. Where it leaves the list
  * by being sorted, its neighbour opens.
  */
-export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], choice: FilterChoice) {
+export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], choice: NotebookFilter) {
   const { state, activeRecording, dispatch } = useLibrary()
   const { activeRecordingId } = state
   const open = useMemo(() => {

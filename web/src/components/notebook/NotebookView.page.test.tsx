@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+
+const shownIds = () =>
+  Array.from(document.querySelectorAll<HTMLElement>('[data-id]'), ({ dataset }) => dataset.id)
+
+test('the first memo of a new year takes neither the list nor the open track away', async () => {
+  const { server } = await openWindow()
+  server.recordings = [
+    ...server.recordings,
+    wireRecording({ id: 'C', suggestedTitle: 'Fireworks', recordedAt: '2027-01-01T12:00:00.000Z' }),
+  ]
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(page.getByRole('button', { name: '2027' })).toBeInTheDocument()
+  expect(shownIds()).toEqual(['A', 'B'])
+  await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
+  await userEvent.click(page.getByRole('button', { name: '2027' }))
+  await expect.poll(shownIds).toEqual(['C'])
+
+  server.recordings = server.recordings.slice(0, 2)
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(shownIds).toEqual(['A', 'B'])
+})
