@@ -9,23 +9,24 @@ import { wireRecording } from './recordings.ts'
 
 const TWO = [wireRecording({ id: 'A' }), wireRecording({ id: 'B' })]
 
-/** The whole window with the rows of these recordings, until the test ends. */
+/** The whole window with these recordings, until the test ends. */
 export async function openWindow(settings: StoredSettings = {}, recordings: ApiRecording[] = TWO) {
   const server = madeUpServer(recordings)
   server.settings = settings
   const place = document.body.appendChild(document.createElement('div'))
+  // As high as the window, like the page's own.
+  place.id = 'root'
   const root = createRoot(place)
   onTestFinished(() => {
     root.unmount()
     place.remove()
   })
   root.render(<AppRoot />)
-  const hasRows = (count: number) =>
-    expect.poll(() => place.querySelectorAll('[data-id]')).toHaveLength(count)
-  await hasRows(recordings.length)
+  const rows = () => place.querySelectorAll('[data-id]')
+  await expect.poll(() => rows().length).toBeGreaterThan(0)
   return {
     server,
-    hasRows,
+    hasRows: (count: number) => expect.poll(rows).toHaveLength(count),
     says: (text: string) => expect.poll(() => place.textContent).toMatch(text),
   }
 }

@@ -23,3 +23,17 @@ test('the first memo of a new year takes neither the list nor the open track awa
   window.dispatchEvent(new Event('focus'))
   await expect.poll(shownIds).toEqual(['A', 'B'])
 })
+
+test('any other filter begins with the first page, also one that was there before', async () => {
+  const { hasRows } = await openWindow(
+    {},
+    Array.from({ length: 200 }, (_, index) => wireRecording({ id: `R${index}` })),
+  )
+  document.querySelector('[data-id="R29"]')?.scrollIntoView()
+  await hasRows(60)
+  const search = page.getByLabelText('Search recordings')
+  await userEvent.fill(search, 'night')
+  await hasRows(30)
+  await userEvent.clear(search)
+  await hasRows(30)
+})

@@ -14,9 +14,10 @@ export function usePaging(
   rows: number,
   openRow: number,
 ) {
-  const [page, setPage] = useState({ listKey, limit: LIST_PAGE_ROWS })
-  const limit = page.listKey === listKey ? page.limit : LIST_PAGE_ROWS
-  const drawn = Math.min(rows, pageLimitFor(openRow, limit))
+  const firstPage = { listKey, limit: LIST_PAGE_ROWS }
+  const [page, setPage] = useState(firstPage)
+  if (page.listKey !== listKey) setPage(firstPage)
+  const drawn = Math.min(rows, pageLimitFor(openRow, page.limit))
 
   const sentinel = useRef<HTMLDivElement>(null)
   useEffect(() => {
