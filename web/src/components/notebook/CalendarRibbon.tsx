@@ -26,17 +26,19 @@ export function CalendarRibbon({ years, months, year, month, quiet, onYear, onMo
       >
         All
       </NotebookButton>
-      {years.map((each) => (
-        <NotebookButton
-          key={each}
-          aria-label={each}
-          title={`${each}: show every month`}
-          aria-pressed={each === year}
-          onClick={() => onYear(each)}
-        >
-          {each}
-        </NotebookButton>
-      ))}
+      <div className="ribbon-years">
+        {years.map((each) => (
+          <NotebookButton
+            key={each}
+            aria-label={each}
+            title={`${each}: show every month`}
+            aria-pressed={each === year}
+            onClick={() => onYear(each)}
+          >
+            {each}
+          </NotebookButton>
+        ))}
+      </div>
       {months.length > 0 && <span aria-hidden className="mx-2 h-4 w-px shrink-0 bg-line" />}
       {months.map(({ key, label, full, count }) => (
         <NotebookButton

@@ -1,6 +1,6 @@
 import { clsx } from 'clsx'
-import { Check, FileText, Guitar, Heart, Mic } from 'lucide-react'
-import { type KeyboardEvent, memo, type ReactNode } from 'react'
+import { Check, Heart } from 'lucide-react'
+import { type KeyboardEvent, memo } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { takeCountLabel, takeCountTitle } from '../../data/edition.ts'
 import { nearestClock } from '../../lib/clock.ts'
@@ -8,28 +8,14 @@ import type { DialogAnchor } from '../../lib/placeAbove.ts'
 import { keep } from '../../state/trackCommands.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { shortDate } from './memoDates.ts'
-import { KIND_LABEL, memoKinds } from './memoKinds.ts'
+
 import { type Memo, memoLines } from './memos.ts'
 import { rowTitleLook } from './panel.ts'
+import { RecordingTypes } from './RecordingTypes.tsx'
 import { SwipeRow } from './SwipeRow.tsx'
-
-const TEXT_ONLY_TIP = 'Text only — no recording yet'
-
-const KIND_ICON = { lyric: Mic, music: Guitar }
 
 /** More than the widest column can show. */
 const SHOWN_WORDS = 200
-
-interface IconNoteProps {
-  label: string
-  children: ReactNode
-}
-
-const IconNote = ({ label, children }: IconNoteProps) => (
-  <span role="img" aria-label={label} data-tip={label}>
-    {children}
-  </span>
-)
 
 const Bar = () => (
   <span aria-hidden className="text-line">
@@ -66,11 +52,11 @@ export const MemoRow = memo(function MemoRow({
   onRowSwipe,
 }: MemoRowProps) {
   const { id, recording, day, status, takeCount } = memo
-  const kinds = memoKinds(recording.tags)
   const words = memoLines(recording)
     .map(({ text }) => text)
     .join(' ')
     .slice(0, SHOWN_WORDS)
+  const types = <RecordingTypes recording={recording} />
   const isFaded = rowTitleLook(recording) === 'unprocessed'
 
   const chooseByKey = (event: KeyboardEvent) => {
@@ -116,31 +102,17 @@ export const MemoRow = memo(function MemoRow({
               </>
             )}
             <span className="row-end">
+              {!words && types}
               {status === 'keep' && <Heart aria-label="Kept" className="size-3.5 fill-accent text-accent" />}
               {shortDate(day)}
             </span>
           </span>
-          <span className="row-line">
-            <span className="row-words">{words}</span>
-            {(recording.wordsOnly || kinds.length > 0) && (
-              // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a button
-              <span role="group" aria-label="Recording type" className="row-end">
-                {recording.wordsOnly && (
-                  <IconNote label={TEXT_ONLY_TIP}>
-                    <FileText className="size-3.5" />
-                  </IconNote>
-                )}
-                {kinds.map((kind) => {
-                  const Icon = KIND_ICON[kind]
-                  return (
-                    <IconNote key={kind} label={KIND_LABEL[kind]}>
-                      <Icon className="size-3.5" />
-                    </IconNote>
-                  )
-                })}
-              </span>
-            )}
-          </span>
+          {words && (
+            <span className="row-line">
+              <span className="row-words">{words}</span>
+              {types}
+            </span>
+          )}
         </NotebookButton>
       </SwipeRow>
     </li>

@@ -37,3 +37,27 @@ test('any other filter begins with the first page, also one that was there befor
   await userEvent.clear(search)
   await hasRows(30)
 })
+
+test('in a small window the months stay within reach beside many years', async () => {
+  await page.viewport(800, 560)
+  const months = Array.from({ length: 12 }, (_, month) => new Date(2026, month, 5).toISOString())
+  const years = Array.from({ length: 20 }, (_, year) => new Date(2025 - year, 5, 5).toISOString())
+  await openWindow(
+    {},
+    [...months, ...years].map((recordedAt, index) => wireRecording({ id: `R${index}`, recordedAt })),
+  )
+  const december = page.getByRole('button', { name: 'Dec', exact: true }).element()
+  expect(december.getBoundingClientRect().right).toBeLessThan(800)
+  await userEvent.click(page.getByRole('button', { name: '2006' }))
+  await expect.poll(shownIds).toEqual(['R31'])
+})
+
+test('the title of a recording without words stands in the middle of its row', async () => {
+  await openWindow()
+  const middle = (element: Element | null) => {
+    const { top = 0, bottom = 0 } = element?.getBoundingClientRect() ?? {}
+    return (top + bottom) / 2
+  }
+  const row = document.querySelector('[data-id]')
+  expect(Math.abs(middle(row?.querySelector('.row-title') ?? null) - middle(row))).toBeLessThan(1.5)
+})
