@@ -1,0 +1,34 @@
+import type { ReadableIndex } from '../database/access.ts'
+import { type HeardKind, listHeardKinds } from '../database/heardKinds.ts'
+import type { FirstUseCounts } from '../shared/analyzeRun.ts'
+
+const INSTRUMENT_TAGS = ['guitar', 'music', 'keyboard', 'drums']
+
+export const emptyCounts = (): FirstUseCounts => ({
+  songs: 0,
+  spokenIdeas: 0,
+  instrumentals: 0,
+  lyricsFound: 0,
+})
+
+/** A voice tells more than an instrument, and singing more than speech. */
+export function bucketForTags(tags: readonly string[]) {
+  const heard = new Set(tags.map((tag) => tag.toLowerCase()))
+  if (heard.has('sung')) return 'songs'
+  if (heard.has('spoken')) return 'spokenIdeas'
+  return INSTRUMENT_TAGS.some((tag) => heard.has(tag)) ? 'instrumentals' : null
+}
+
+export function tallyTakes(takes: readonly Pick<HeardKind, 'tags' | 'speechKind'>[]) {
+  const counts = emptyCounts()
+  for (const { tags, speechKind } of takes) {
+    const bucket = bucketForTags(tags)
+    if (bucket) counts[bucket]++
+    if (speechKind === 'lyrics') counts.lyricsFound++
+  }
+  return counts
+}
+
+/** What kinds of takes these are, by the tags that the library shows too. */
+export const countTakes = (index: ReadableIndex, sourceIds: Iterable<string>) =>
+  tallyTakes(listHeardKinds(index, sourceIds))
