@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net'
 import { currentProduct } from '../app/product.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { NewerLibraryError } from '../database/open.ts'
+import { protectUserWrittenTranscripts } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
@@ -56,13 +57,14 @@ function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptio
   return state
 }
 
-/** Saves what was being recorded when the app last stopped. */
+/** Puts right what the app was at when it last stopped: above all, it saves what was being recorded. */
 async function recoverTakes(state: ServerState) {
   // The version that left them there finishes them.
   if (state.startup.kind === 'newer-profile') return
   try {
     await state.takes.recover()
     if (state.startup.kind === 'ok') {
+      state.withIndex(protectUserWrittenTranscripts)
       await state.withIndex((index) => joinTakeFamilies(index, state.library, state.takes.folder))
     }
     state.library.refresh()

@@ -116,3 +116,10 @@ export const releaseUserWrittenTranscript = (index: WritableIndex, sourceId: str
 /** Released words that nothing replaced are the user's own again. */
 export const protectUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
   changeBackend(index, sourceId, RELEASED_TRANSCRIPT_BACKEND, USER_TRANSCRIPT_BACKEND)
+
+/** The same for every recording. A crash between the two leaves words that the next machine could replace. */
+export function protectUserWrittenTranscripts(index: WritableIndex) {
+  index
+    .prepare('UPDATE transcripts SET transcribe_backend = ? WHERE transcribe_backend = ?')
+    .run(USER_TRANSCRIPT_BACKEND, RELEASED_TRANSCRIPT_BACKEND)
+}
