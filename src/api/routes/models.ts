@@ -12,9 +12,10 @@ import {
   LOCAL_TITLE_MODEL_ID,
   localTitleModelStatus,
 } from '../../title/titleModelFile.ts'
+import { analyzeRunInProgress } from '../analyzeRunRegistry.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { streamLines } from '../ndjson.ts'
-import { sendJson } from '../replies.ts'
+import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
 const listApiModels = (): ApiModel[] =>
@@ -62,6 +63,9 @@ export const modelRoutes: Route[] = [
     method: 'DELETE',
     path: '/api/models/:id',
     handle: answerFailures(400, async ({ response, params: { id = '' } }) => {
+      if (analyzeRunInProgress()) {
+        return sendError(response, 409, 'A run is using the models; wait for it to finish.')
+      }
       await removeModel(id, unloadLocalTitleModel)
       sendJson(response, 200, { removed: id })
     }),
