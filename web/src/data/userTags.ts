@@ -1,7 +1,7 @@
 import { isMinedTag, isReservedTag } from '#shared/tags.ts'
 import type { UiRecording } from './types.ts'
 
-/** Tags the app offers before the user has any. */
+/** Tags the app offers beside the user's own. */
 export const AVAILABLE_TAGS = [
   'Chorus',
   'Verse',

@@ -29,13 +29,18 @@ export function TagField({ own, onAdd, ref }: TagFieldProps) {
     setMarked(-1)
     setOpen(true)
   }
-  const add = (tag: string) => {
-    onAdd(tag)
-    type('')
-  }
   const close = () => {
     type('')
     setOpen(false)
+  }
+  const add = (tag: string) => {
+    onAdd(tag)
+    close()
+  }
+  const open = () => setOpen(!isFull)
+  const mark = (place: number) => {
+    setMarked(place)
+    document.getElementById(`${id}${place}`)?.scrollIntoView({ block: 'nearest' })
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
@@ -43,10 +48,10 @@ export function TagField({ own, onAdd, ref }: TagFieldProps) {
     const steps = { ArrowDown: 1, ArrowUp: -1 }[event.key]
     if (steps) {
       event.preventDefault()
-      setOpen(true)
+      open()
       // From the text itself, which is place -1, round and round.
       const places = offers.length + 1
-      setMarked(((marked + 1 + steps + places) % places) - 1)
+      mark(((marked + 1 + steps + places) % places) - 1)
     } else if (event.key === 'Enter') {
       event.preventDefault()
       const tag = offers[marked] ?? typed.trim()
@@ -70,13 +75,14 @@ export function TagField({ own, onAdd, ref }: TagFieldProps) {
         aria-activedescendant={marked >= 0 ? `${id}${marked}` : undefined}
         aria-describedby={refusal ? `${id}refusal` : undefined}
         placeholder={isFull ? `${MAX_TAGS_PER_SONG} tags at most` : 'Add tag'}
-        disabled={isFull}
+        // Not disabled, which would drop the focus.
+        readOnly={isFull}
         autoComplete="off"
         spellCheck={false}
         className="tag-field"
         value={typed}
         onChange={(event) => type(event.target.value)}
-        onFocus={() => setOpen(true)}
+        onClick={open}
         onBlur={close}
         onKeyDown={onKeyDown}
       />

@@ -1,6 +1,5 @@
 import { X } from 'lucide-react'
 import { type MouseEvent, useRef } from 'react'
-import { flushSync } from 'react-dom'
 import { isReservedTag } from '#shared/tags.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
@@ -16,9 +15,8 @@ export function TrackTags({ recording }: { recording: UiRecording }) {
 
   const remove = (tag: string) => (event: MouseEvent) => {
     if (isSecondPress(event)) return
-    // At once, since the field takes no focus while the track has all the tags that it may have.
-    flushSync(() => dispatch({ type: 'REMOVE_TAG', id, tag }))
-    // The pressed button is gone: whoever works by keys goes on in the field.
+    dispatch({ type: 'REMOVE_TAG', id, tag })
+    // The pressed button goes: whoever works by keys goes on in the field.
     if (event.detail === 0) field.current?.focus()
   }
 

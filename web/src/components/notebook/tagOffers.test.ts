@@ -2,12 +2,21 @@ import { expect, test } from 'vitest'
 import { DEFAULT_TRIAGE_LABELS } from '../../data/triage.ts'
 import { offeredTags, tagRefusal } from './tagOffers.ts'
 
-test('what the recording has already is not offered, whatever its case', () => {
-  expect(offeredTags(['Bridge', 'Verse', 'Verse 2'], ['verse'], ' VE')).toEqual(['Verse 2'])
-  expect(offeredTags([], ['Hook'], 'o')).toEqual(['Chorus', 'Acoustic'])
-})
-
 const FULL = Array.from({ length: 15 }, (_, index) => `Tag ${index}`)
+
+test.each([
+  [
+    'the library’s first, each once',
+    ['Rain', 'verse'],
+    [],
+    'r',
+    ['Rain', 'verse', 'Chorus', 'Bridge', 'Electric'],
+  ],
+  ['none that the recording has, whatever its case', ['Verse', 'Verse 2'], ['verse'], ' VE', ['Verse 2']],
+  ['none that a full library would have to take', FULL, [], 'o', []],
+])('the offers hold %s', (_what, libraryTags, own, typed, offers) => {
+  expect(offeredTags(libraryTags, own, typed)).toEqual(offers)
+})
 
 test.each([
   ['a new name', 'Rain', ['Verse'], false],

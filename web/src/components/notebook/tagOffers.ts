@@ -2,10 +2,12 @@ import { isReservedTag } from '#shared/tags.ts'
 import { isTriageLabelName, type TriageLabels } from '../../data/triage.ts'
 import { AVAILABLE_TAGS, carriesTag, MAX_LIBRARY_TAGS } from '../../data/userTags.ts'
 
-/** The library's tags that the recording hasn't got yet; a library without any gets some to begin with. */
+/** The tags that the recording hasn't got yet: the library's, then the app's while the library has room for them. */
 export function offeredTags(libraryTags: readonly string[], own: readonly string[], typed: string) {
   const wanted = typed.trim().toLowerCase()
-  return (libraryTags.length ? libraryTags : AVAILABLE_TAGS).filter(
+  const hasRoom = libraryTags.length < MAX_LIBRARY_TAGS
+  const ready = hasRoom ? AVAILABLE_TAGS.filter((tag) => !carriesTag(libraryTags, tag)) : []
+  return [...libraryTags, ...ready].filter(
     (tag) => tag.toLowerCase().includes(wanted) && !carriesTag(own, tag),
   )
 }
