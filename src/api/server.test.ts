@@ -1,10 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import { startTestServer } from '../../test/apiServer.ts'
+import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
 import { sendRaw } from '../../test/randomRequests.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { getTranscript, isUserWrittenTranscript } from '../database/transcripts.ts'
+import { releaseUserWrittenTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { readProfileStamp } from '../profile/stamp.ts'
@@ -162,4 +164,12 @@ test('a take that was open when the server closed is in the library after the ne
   await expect
     .poll(async () => (await second.send('GET', '/api/trial/takes')).body)
     .toEqual([[take], [expect.stringMatching(/Take 2$/)]])
+})
+
+test("words that a crash left open to the next machine are the user's own again after a start", async () => {
+  const index = openServerIndex()
+  updateUserTranscript(index, 'memo-1', [{ t: 0, text: 'Mine' }])
+  releaseUserWrittenTranscript(index, 'memo-1')
+  await startTestServer()
+  await expect.poll(() => isUserWrittenTranscript(getTranscript(index, 'memo-1'))).toBe(true)
 })

@@ -1,0 +1,89 @@
+import { writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
+import { callInOwnProcess } from '../../test/ownProcess.ts'
+import { makeCommand } from '../../test/standIns.ts'
+import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
+import { setRecordingState } from '../database/recordingState.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
+import { processPendingWithGrouping } from './processPending.ts'
+
+afterEach(() => removeFolder(WORKBENCH_HOME))
+
+/** Recordings of which only some have sound that can be read. The others fail as soon as they're listened to. */
+async function makeMemos(ids: readonly string[], withSound: readonly string[]) {
+  await makeMemoLibrary(ids)
+  for (const id of ids) {
+    if (!withSound.includes(id)) writeFileSync(join(SYNCED_STORE_RECORDINGS_DIR, `${id}.m4a`), 'No sound')
+  }
+}
+
+const ask = (sourceId: string, requestedAt: string) =>
+  withIndex((index) => recordProcessingRequest(index, { sourceId, requestedAt, requestedBy: 'phone' }))
+
+/** Does something before each take of a pass, as the user or a device would meanwhile, and then lets it go on or not. */
+const beforeEachTake = (...works: (() => 'stop' | unknown)[]) => ({
+  shouldStop: () => works.shift()?.() === 'stop',
+})
+
+test('a pass takes up first what was asked for, and looks anew before every take', async () => {
+  await makeMemos(['a', 'b', 'c', 'd', 'e'], ['c'])
+  withIndex((index) => setRecordingState(index, 'e', 'trashed'))
+  ask('c', '2026-03-21T10:00:00.000Z')
+  const control = beforeEachTake(() => {
+    ask('d', '2026-03-21T11:00:00.000Z')
+    withIndex((index) => setRecordingState(index, 'a', 'deleted'))
+  })
+  expect(await processPendingWithGrouping(control)).toEqual({
+    processed: 1,
+    failed: 3,
+    ids: ['c', 'd', 'b', 'e'],
+    pendingCount: 5,
+  })
+  withIndex((index) => {
+    expect(getTranscript(index, 'c')?.text).toBe(HEARD)
+    expect(getTitleSuggestion(index, 'c')?.suggestedTitle).toContain(TITLE)
+    expect(openProcessingRequestIds(index)).toEqual(['d'])
+  })
+  // What failed is tried again only for whoever waits for it.
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['d'] })
+})
+
+test('a pass that is told to stop leaves the rest to the next', async () => {
+  await makeMemos(['a', 'b', 'c'], [])
+  const control = beforeEachTake(
+    () => {},
+    () => 'stop',
+  )
+  expect(await processPendingWithGrouping(control)).toMatchObject({ ids: ['a'], pendingCount: 3 })
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['b', 'c'] })
+})
+
+test('a take that was being written down when the app was killed gets its words first, whatever it had before', async () => {
+  await makeMemos(['a', 'b', 'c'], ['b'])
+  withIndex((index) => updateUserTitle(index, 'b', 'Mine'))
+  const folder = makeTempFolder('pellucrane-killer-')
+  onTestFinished(() => removeFolder(folder))
+  vi.stubEnv('WHISPER_CPP_BIN', makeCommand(folder, 'whisper-cli', 'kill -KILL $PPID'))
+  const url = new URL('./processPending.ts', import.meta.url)
+  await expect(callInOwnProcess(url, 'processPendingWithGrouping')).rejects.toThrow()
+  vi.unstubAllEnvs()
+
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['b', 'c'] })
+  withIndex((index) => {
+    expect(getTranscript(index, 'b')?.text).toBe(HEARD)
+    expect(getTitleSuggestion(index, 'b')?.suggestedTitle).toBe('Mine')
+  })
+})
+
+test('nothing is marked as failed while there is no model to write words down with', async () => {
+  await makeMemos(['a'], [])
+  removeFolder(join(WORKBENCH_HOME, 'models'))
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: [], pendingCount: 0 })
+})
