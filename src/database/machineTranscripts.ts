@@ -2,7 +2,6 @@ import { transcriptRevertOp } from '../shared/opBuilders.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
 import { syncCategoryTags } from './labels.ts'
-import { saveText } from './savedTexts.ts'
 import { withTransaction } from './transaction.ts'
 import {
   getTranscript,
@@ -29,20 +28,16 @@ export type MachineTranscript = Omit<TranscriptRow, Optional | 'originalText' | 
 /** Hearing nothing is no reason to take the user's words away. */
 const bringsWords = ({ status, text }: MachineTranscript) => status === 'ready' && text.trim() !== ''
 
-/** The words read as they were put together, but the user has set chords or styles over what was heard. */
-const hasChordsOverHeard = (typed: TypedWords, stored: TranscriptRow) =>
-  stored.text === typed.combinedText &&
-  stored.segments.slice(typed.segments.length).some((line) => line.chords || line.marks)
-
 /**
  * The lines that what was heard goes below: the typed ones as the user has them by now. Null when the user has worked
- * on the whole since it was put together; then nothing may touch it until the user asks for a new transcript.
+ * on the whole since it was put together; then nothing may touch it until it's released, with a copy kept.
  */
 function typedLinesNow(typed: TypedWords, stored: TranscriptRow | null): readonly TranscriptSegment[] | null {
   if (!stored?.userEdited) return typed.segments
   // Nothing was heard yet, so all of it is typed.
   if (typed.combinedText === null) return stored.segments
-  const isWorkedOn = stored.text !== typed.combinedText || hasChordsOverHeard(typed, stored)
+  const heard = stored.segments.slice(typed.segments.length)
+  const isWorkedOn = stored.text !== typed.combinedText || heard.some((line) => line.chords || line.marks)
   if (isWorkedOn && stored.transcribeBackend !== RELEASED_TRANSCRIPT_BACKEND) return null
   // Chords and styles are no part of the text, so a line that reads the same may carry new ones.
   return typed.segments.map((line, at) => {
@@ -60,8 +55,6 @@ function addBelowTypedWords(
   const { sourceId } = heard
   const own = typedLinesNow(typed, stored)
   if (!own || !bringsWords(heard)) return
-  // Whoever released the words kept a copy only if they read differently.
-  if (stored && hasChordsOverHeard(typed, stored)) saveText(index, sourceId, stored.text, stored.segments)
   setTypedWords(index, sourceId, own)
   // Over a machine's row they would be an edit of it, which a forced transcript may replace.
   clearUserTranscript(index, sourceId)
