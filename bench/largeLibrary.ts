@@ -29,26 +29,38 @@ function makeStore(folder: string, ids: readonly string[]) {
   return store
 }
 
-interface LargeLibrary {
+interface FilledHome {
   ids: readonly string[]
   index: Database
+  home: string
   store: string
+}
+
+/** Lends a library in which everything is known of each recording. */
+export const withFilledHome = <T>(work: (filled: FilledHome) => Promise<T>, recordings = RECORDINGS) =>
+  withTempFolder('bench-library-', async (home) => {
+    mkdirSync(join(home, 'index'))
+    const index = openWorkbenchIndex(join(home, 'index', 'index.sqlite'))
+    try {
+      const ids = fillIndex(index, recordings)
+      return await work({ ids, index, home, store: makeStore(home, ids) })
+    } finally {
+      index.close()
+    }
+  })
+
+interface LargeLibrary extends FilledHome {
   /** Of the server, which is as far from whoever asks as it is from the window. */
   origin: string
 }
 
-/** Lends a library in which everything is known of each recording, with its server. */
+/** The same with its server. */
 export const withLargeLibrary = <T>(work: (library: LargeLibrary) => Promise<T>, recordings = RECORDINGS) =>
-  withTempFolder('bench-library-', async (home) => {
-    mkdirSync(join(home, 'index'))
-    const index = openWorkbenchIndex(join(home, 'index', 'index.sqlite'))
-    const ids = fillIndex(index, recordings)
-    const store = makeStore(home, ids)
-    const { origin, kill } = await startServerProcess({ home, store })
+  withFilledHome(async (filled) => {
+    const { origin, kill } = await startServerProcess(filled)
     try {
-      return await work({ ids, index, store, origin })
+      return await work({ ...filled, origin })
     } finally {
       await kill()
-      index.close()
     }
-  })
+  }, recordings)
