@@ -65,7 +65,7 @@ test('a broken file is put aside before it is replaced', () => {
   writeFileSync(WORKBENCH_SETTINGS_PATH, broken)
   expect(readSettings()).toEqual({})
   writeSettings({ autoPlayOnClick: true })
-  expect(onDisk()).toEqual({ autoPlayOnClick: true })
+  expect(onDisk()).toEqual({ usageAnalyticsEnabled: false, autoPlayOnClick: true })
   writeFileSync(WORKBENCH_SETTINGS_PATH, 'broken again')
   writeSettings({ autoPlayOnClick: false })
   const copies = ['.unreadable', '.unreadable-2'].map((end) => WORKBENCH_SETTINGS_PATH + end)

@@ -177,7 +177,9 @@ function replaceSettings(patch: SettingsPatch) {
   const names = isRecord(patch.triageLabels) && {
     triageLabels: { ...current.triageLabels, ...patch.triageLabels },
   }
-  const next = frozen(parseSettings({ ...current, ...patch, ...names }))
+  // Nobody knows any more whether the user had said no, so nothing is counted until they say yes.
+  const choices = broken ? { ...current, usageAnalyticsEnabled: false } : current
+  const next = frozen(parseSettings({ ...choices, ...patch, ...names }))
   if (broken) keepBrokenFile()
   replaceJsonFile(WORKBENCH_SETTINGS_PATH, next)
   // Without the file's stamp, which may already be that of another process's write: the next read looks again.
