@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { ApiRecording, ApiTranscript } from '#shared/apiRecording.ts'
+import type { ApiRecording } from '#shared/apiRecording.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
-import { wireRecording } from '../testing/recordings.ts'
+import { wireRecording, wireWords } from '../testing/recordings.ts'
 import { LIBRARY_REFRESH_MS, LibraryStore } from './libraryStore.ts'
 
 /** Lets everything that needs no clock come to its end. */
@@ -210,23 +210,8 @@ test('a library that can’t be reached is told in plain words, and loads by its
   expect(store.value().state.loadStatus).toBe('ready')
 })
 
-const words = (text: string, known: Partial<ApiTranscript> = {}): ApiTranscript => ({
-  segments: [{ t: 0, text }],
-  text,
-  originalSegments: null,
-  sampleStartSeconds: 0,
-  sampleSeconds: 30,
-  isPartial: false,
-  userEdited: false,
-  speechKind: 'lyrics',
-  transcribedAt: '2026-03-05T21:00:00.000Z',
-  status: 'ready',
-  error: null,
-  ...known,
-})
-
 test('what another device changed replaces what was edited here before, but not under the hands', async () => {
-  const edited = words('My words', { userEdited: true, originalSegments: [{ t: 0, text: 'Heard' }] })
+  const edited = wireWords('My words', { userEdited: true, originalSegments: [{ t: 0, text: 'Heard' }] })
   const { server, store, record } = await openLibrary([wireRecording({ transcript: edited })])
   const shown = () => [
     record('A')?.title,
@@ -240,7 +225,7 @@ test('what another device changed replaces what was edited here before, but not 
   server.recordings = [
     wireRecording({
       suggestedTitle: 'From the phone',
-      transcript: words('Typed on the phone', { userEdited: true }),
+      transcript: wireWords('Typed on the phone', { userEdited: true }),
     }),
   ]
   await store.refresh({ force: true })

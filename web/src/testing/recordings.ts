@@ -1,4 +1,4 @@
-import type { ApiRecording } from '#shared/apiRecording.ts'
+import type { ApiRecording, ApiTranscript } from '#shared/apiRecording.ts'
 import type { UiRecording } from '../data/types.ts'
 import { toUiRecording } from '../data/uiRecording.ts'
 
@@ -36,7 +36,23 @@ export const wireRecording = (known: Partial<ApiRecording> = {}): ApiRecording =
   ...known,
 })
 
-/** The same as the window holds it. */
+/** What was heard in it, as the server tells. */
+export const wireWords = (text: string, known: Partial<ApiTranscript> = {}): ApiTranscript => ({
+  segments: [{ t: 0, text }],
+  text,
+  originalSegments: null,
+  sampleStartSeconds: 0,
+  sampleSeconds: 30,
+  isPartial: false,
+  userEdited: false,
+  speechKind: 'lyrics',
+  transcribedAt: '2026-03-05T21:00:00.000Z',
+  status: 'ready',
+  error: null,
+  ...known,
+})
+
+/** A recording as the window holds it. */
 export const recording = (id: string, known: Partial<UiRecording> = {}): UiRecording => ({
   ...toUiRecording(wireRecording({ id })),
   ...known,

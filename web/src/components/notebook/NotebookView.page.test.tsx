@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { openWindow } from '../../testing/openWindow.tsx'
-import { wireRecording } from '../../testing/recordings.ts'
+import { wireRecording, wireWords } from '../../testing/recordings.ts'
 
 const shownIds = () =>
   Array.from(document.querySelectorAll<HTMLElement>('[data-id]'), ({ dataset }) => dataset.id)
@@ -60,4 +60,12 @@ test('the title of a recording without words stands in the middle of its row', a
   }
   const row = document.querySelector('[data-id]')
   expect(Math.abs(middle(row?.querySelector('.row-title') ?? null) - middle(row))).toBeLessThan(1.5)
+})
+
+test('a long line of chords pushes no words out of sight', async () => {
+  await page.viewport(800, 560)
+  const segments = [{ t: 0, text: 'Home', chords: 'Am       F        '.repeat(20) }]
+  await openWindow({}, [wireRecording({ transcript: wireWords('', { segments }) })])
+  const panel = page.getByRole('main', { name: 'Track' }).element()
+  expect(panel.scrollWidth).toBe(panel.clientWidth)
 })

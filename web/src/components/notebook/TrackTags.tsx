@@ -24,7 +24,9 @@ export function TrackTags({ recording }: { recording: UiRecording }) {
     <div className="flex min-w-0 flex-wrap items-center gap-2">
       {own.map((tag) => (
         <span key={tag} className="tag">
-          <span className="truncate">{tag}</span>
+          <span className="truncate" title={tag}>
+            {tag}
+          </span>
           <button type="button" aria-label={`Remove tag ${tag}`} onClick={remove(tag)}>
             <X aria-hidden className="size-3.5" />
           </button>
