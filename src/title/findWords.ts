@@ -22,6 +22,7 @@ export async function findWords(take: Take, search: WordSearch, withIndex: WithI
     const words = judgedWords(before, take.hints)
     const isChanged = words.text !== before.text || words.speechKind !== before.speechKind
     if (isChanged && !before.userEdited) {
+      // Stored as made today, and without times of single words that may be gone.
       withIndex((index) => upsertTranscript(index, { ...words, words: null, transcribedAt: undefined }))
     }
     return words

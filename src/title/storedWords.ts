@@ -5,7 +5,8 @@ import { keepText } from '../database/savedTexts.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
-import type { TranscriptRow } from '../shared/transcript.ts'
+import { isSung } from '../shared/contentStyles.ts'
+import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
 import { collapseRepeatedLines, collapseRepeatedSegments } from '../transcription/repeatedLines.ts'
 import { assessTranscriptQuality } from '../transcription/transcriptQuality.ts'
 import type { AcousticHints } from './acousticHints.ts'
@@ -15,18 +16,19 @@ import type { TakeWords } from './take.ts'
 export const canReuseTranscript = (row: TranscriptRow | null, fullTranscript: boolean) =>
   row?.status === 'ready' && (row.userEdited || row.isPartial !== fullTranscript)
 
-/** Stored words by today's judgement. The user's stay as they are, and nobody counts them against the sound. */
+/** A loop or a few words are what a speech model makes of noise. What the user wrote is never doubted. */
+function speechKindOf({ text, userEdited, sampleSeconds }: TranscriptRow, hints: AcousticHints): SpeechKind {
+  if (!userEdited || text.trim() === '')
+    return assessTranscriptQuality({ text, sampleSeconds, ...hints }).speechKind
+  return isSung(hints.contentStyle) ? 'lyrics' : 'speech'
+}
+
+/** Stored words by today's judgement, without a machine's loops. */
 export function judgedWords(row: TranscriptRow, hints: AcousticHints): TranscriptRow & TakeWords {
-  const { text, segments, userEdited } = row
-  const sampleSeconds = userEdited ? 0 : row.sampleSeconds
-  const { speechKind } = assessTranscriptQuality({ text, sampleSeconds, ...hints })
-  if (userEdited) return { ...row, speechKind }
-  return {
-    ...row,
-    speechKind,
-    text: collapseRepeatedLines(text),
-    segments: collapseRepeatedSegments(segments),
-  }
+  const speechKind = speechKindOf(row, hints)
+  if (row.userEdited) return { ...row, speechKind }
+  const text = collapseRepeatedLines(row.text)
+  return { ...row, speechKind, text, segments: collapseRepeatedSegments(row.segments) }
 }
 
 /**

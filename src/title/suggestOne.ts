@@ -10,7 +10,6 @@ import { isAbortError, RunCancelledError, type RunControl } from '../runtime/run
 import { whisperModel } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/titleSync.ts'
-import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { readAcousticHints } from './acousticHints.ts'
 import { chooseTitle } from './chooseTitle.ts'
 import { findWords } from './findWords.ts'
@@ -22,11 +21,9 @@ import {
   type TitleStyleExample,
   titleStyleExamplesEnabled,
 } from './styleExamples.ts'
-import type { Take, TakeWords } from './take.ts'
+import type { RecordingWithSound, Take, TakeWords } from './take.ts'
 
 const TITLE_MODEL_MISSING_MESSAGE = "The title model isn't downloaded yet."
-
-export type RecordingWithSound = VoiceMemoRecord & { resolvedBackupPath: string }
 
 /** What a take is at: its sound is made ready, its words are written down, or its title is found. */
 export interface TitleItemStep {

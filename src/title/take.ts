@@ -3,9 +3,10 @@ import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import type { AcousticHints } from './acousticHints.ts'
 
-/** A recording with its sound, while words and a title are found for it. */
-export interface Take extends VoiceMemoRecord {
-  resolvedBackupPath: string
+export type RecordingWithSound = VoiceMemoRecord & { resolvedBackupPath: string }
+
+/** A recording while words and a title are found for it. */
+export interface Take extends RecordingWithSound {
   /** Its words are those of the whole recording, not of one window. */
   fullTranscript: boolean
   hints: AcousticHints

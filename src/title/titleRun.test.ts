@@ -218,6 +218,16 @@ test('edited words are kept before a forced run replaces them, and stand when th
   })
 })
 
+test('a take is called by the words that its user wrote, few or repeated as they may be', async () => {
+  const take = await makeTake({ seconds: 40 })
+  typeWords(take, Array(8).fill('hold on').join('\n'))
+  await run(take, { force: true })
+  expect(stored(take)).toMatchObject({
+    title: { suggestedTitle: TITLE },
+    words: { transcribeBackend: 'user' },
+  })
+})
+
 test('what is heard goes below words typed before the recording', async () => {
   const take = await makeTake()
   withIndex((index) => setTypedWords(index, take.sourceId, [{ t: 0, text: 'typed' }]))

@@ -6,7 +6,8 @@ import { loadLocalEnv } from '../settings/env.ts'
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
-import { type RecordingWithSound, suggestOne, type TitleItemOptions } from './suggestOne.ts'
+import { suggestOne, type TitleItemOptions } from './suggestOne.ts'
+import type { RecordingWithSound } from './take.ts'
 
 export type TitleRunProgress =
   | { phase: 'start'; total: number }
