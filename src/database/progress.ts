@@ -1,4 +1,5 @@
 import type { ReadableIndex } from './access.ts'
+import { selectByIds } from './chunks.ts'
 
 const idSet = (index: ReadableIndex, sql: string, ...values: string[]) =>
   new Set(
@@ -21,9 +22,21 @@ const HAS_TITLE = "(status = 'ready' AND suggested_title IS NOT NULL)"
 export const listTitledSourceIds = (index: ReadableIndex) =>
   idSet(index, `SELECT source_id FROM title_suggestions WHERE ${HAS_TITLE}`)
 
+const SETTLED = `SELECT source_id FROM title_suggestions WHERE (${HAS_TITLE} OR status = 'skipped_semantic')`
+
 /** Recordings that need no further try: they have a title, or came with one worth keeping. */
-export const listSettledTitleSourceIds = (index: ReadableIndex) =>
-  idSet(index, `SELECT source_id FROM title_suggestions WHERE ${HAS_TITLE} OR status = 'skipped_semantic'`)
+export const listSettledTitleSourceIds = (index: ReadableIndex) => idSet(index, SETTLED)
+
+/** Those of these recordings whose work came to its end, wherever they were made. */
+export const processingCompleted = (index: ReadableIndex, sourceIds: Iterable<string>) =>
+  new Set(
+    selectByIds<{ id: string }>(
+      index,
+      `SELECT source_id AS id FROM (${SETTLED})
+        WHERE source_id IN ($ids) AND source_id NOT IN (SELECT source_id FROM analysis WHERE status = 'failed')`,
+      sourceIds,
+    ).map(({ id }) => id),
+  )
 
 /** Recordings that went through the whole work once, well or badly. Only the user has them tried again. */
 export const listAttemptedSourceIds = (index: ReadableIndex) =>

@@ -33,17 +33,18 @@ interface Counted {
   total: number
 }
 
-type Heard =
-  | { ok: true; contentStyle: ContentStyle; confidence: number; okCount: number; etaSeconds?: number }
+/** What was heard in a take, or why nothing was, and how many takes went so. */
+export type HeardTake =
+  | { ok: true; contentStyle: ContentStyle; confidence: number; okCount: number }
   | { ok: false; error: string; failedCount: number }
 
 /** What a run over many recordings tells while it works. */
 export type BatchRunProgress =
   | ({ phase: 'start'; total: number; tierCount: number } & ByteFigures)
   /** A take was listened to. */
-  | ({ phase: 'item'; bytesProcessed: number } & Counted &
+  | ({ phase: 'item'; bytesProcessed: number; etaSeconds?: number } & Counted &
       NamedTake &
-      Heard &
+      HeardTake &
       ByteFigures &
       TierPlace &
       MemoryFigures)

@@ -1,4 +1,4 @@
-import { availableParallelism, totalmem } from 'node:os'
+import { availableParallelism, freemem, totalmem } from 'node:os'
 
 export interface MachineProfile {
   totalMemoryBytes: number
@@ -28,3 +28,6 @@ export const machineProfileFromGiB = (gib: number, cpuCount = 8): MachineProfile
 
 export const describeMachine = (machine = detectMachineProfile()) =>
   `${machine.totalMemoryGiB} GiB RAM, ${machine.cpuCount} cores`
+
+/** What memory there is just now. */
+export const memoryHeadroom = () => ({ freeBytes: freemem(), totalBytes: totalmem() })

@@ -1,0 +1,243 @@
+import { failedAnalysis, readyAnalysis } from '../analysis/analysisRows.ts'
+import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
+import { type AcousticAnalysis, classifyAudioFile } from '../analysis/classify.ts'
+import { durationOr30 } from '../audio/duration.ts'
+import { upsertAnalysis } from '../database/analyses.ts'
+import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
+import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { memoryHeadroom } from '../runtime/hardware.ts'
+import {
+  isAbortError,
+  isRunCancelledError,
+  RunCancelledError,
+  type RunControl,
+} from '../runtime/runControl.ts'
+import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
+import type { BatchRunResult } from '../shared/analyzeRun.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { runTitleSuggestions } from '../title/titleRun.ts'
+import { takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import { audioPathOf } from './analyzeRecording.ts'
+import { type BatchPlan, type PlannedTier, planBatch } from './batchPlan.ts'
+import type { BatchRunProgress, HeardTake, MemoryFigures, NamedTake, TierPlace } from './batchProgress.ts'
+import { totalSeconds } from './durationTiers.ts'
+import { RollingEta } from './rollingEta.ts'
+
+export interface BatchRunOptions {
+  recordings: readonly VoiceMemoRecord[]
+  /** The share of the work to do, by the size of its audio. */
+  percent: number
+  /** Works on finished takes again. */
+  force?: boolean | undefined
+  /** Off, takes are only listened to. */
+  suggestTitles?: boolean | undefined
+  /** Hears whole takes. Otherwise one window of each has to do. */
+  fullTranscript?: boolean | undefined
+  /** Waits for the user before the takes of each next length. */
+  pauseBetweenTiers?: boolean | undefined
+  control?: RunControl | undefined
+  onProgress?: ((progress: BatchRunProgress) => void) | undefined
+}
+
+function namedTake(recording: VoiceMemoRecord): NamedTake {
+  const { sourceId, title, originalRelativePath } = recording
+  const takeName = voiceMemosName(recording) ?? takeFileName(originalRelativePath)
+  return {
+    sourceId,
+    ...(title && { currentTitle: title }),
+    ...(takeName && { currentTakeName: takeName }),
+  }
+}
+
+function memoryFigures(): MemoryFigures {
+  const { freeBytes, totalBytes } = memoryHeadroom()
+  return { freeMemBytes: freeBytes, totalMemBytes: totalBytes }
+}
+
+class BatchRun {
+  readonly #options: BatchRunOptions
+  readonly #plan: BatchPlan
+  readonly #withIndex: WithIndex
+  /** Apart, since to write a take down takes many times as long as to tell its sound. */
+  readonly #soundEta = new RollingEta()
+  readonly #titleEta = new RollingEta()
+  readonly #analyzedIds: string[] = []
+  #failedCount = 0
+  #bytesProcessed = 0
+  readonly #titledIds: string[] = []
+  #titleQueued = 0
+  #titleOkCount = 0
+  #titleFailedCount = 0
+
+  constructor(options: BatchRunOptions, plan: BatchPlan, withIndex: WithIndex) {
+    this.#options = options
+    this.#plan = plan
+    this.#withIndex = withIndex
+  }
+
+  async run(): Promise<BatchRunResult> {
+    const { control } = this.#options
+    const { toHear, tiers, bytes } = this.#plan
+    this.#report({ phase: 'start', total: toHear.length, tierCount: tiers.length, ...bytes })
+    try {
+      for (const [before, tier] of tiers.entries()) await this.#workOn(tier, before)
+    } catch (error) {
+      if (!isRunCancelledError(error)) throw error
+    }
+    const counts = {
+      okCount: this.#analyzedIds.length,
+      failedCount: this.#failedCount,
+      skippedCount: 0,
+      titleOkCount: this.#titleOkCount,
+      titleFailedCount: this.#titleFailedCount,
+      ...bytes,
+    }
+    const cancelled = control?.cancelled ?? false
+    const bytesProcessed = this.#bytesProcessed
+    this.#report({ phase: 'done', ...counts, bytesProcessed, ...(tiers.length && { cancelled }) })
+    return {
+      ...counts,
+      queued: toHear.length,
+      titleQueued: this.#titleQueued,
+      analyzedIds: this.#analyzedIds,
+      selectedIds: toHear.map(({ sourceId }) => sourceId),
+      titledIds: this.#titledIds,
+      cancelled,
+    }
+  }
+
+  #report(event: BatchRunProgress) {
+    this.#options.onProgress?.(event)
+  }
+
+  async #workOn(tier: PlannedTier, tiersBefore: number) {
+    const place: TierPlace = {
+      tierIndex: tiersBefore + 1,
+      tierCount: this.#plan.tiers.length,
+      tierLabel: tier.tier.label,
+    }
+    if (tiersBefore > 0 && this.#options.pauseBetweenTiers) await this.#waitBefore(tier, place)
+    await this.#hearAll(tier.toHear, place)
+    if (tier.toTitle.length) await this.#titleAll(tier.toTitle, place)
+  }
+
+  /** A run that nobody could resume doesn't wait. */
+  async #waitBefore(next: PlannedTier, place: TierPlace) {
+    const { control } = this.#options
+    if (!control) return
+    const estimates = [
+      this.#soundEta.estimate(totalSeconds(next.toHear)),
+      this.#titleEta.estimate(next.secondsToTitle),
+    ].filter((seconds) => seconds !== null)
+    this.#report({
+      phase: 'awaiting',
+      ...place,
+      nextTier: {
+        label: next.tier.label,
+        fileCount: next.recordings.length,
+        totalDurationSeconds: next.totalDurationSeconds,
+        etaSeconds: estimates.length ? estimates.reduce((sum, seconds) => sum + seconds) : null,
+      },
+      ...memoryFigures(),
+    })
+    control.pause()
+    await control.checkpoint()
+  }
+
+  async #hearAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
+    for (const [at, take] of takes.entries()) {
+      await this.#options.control?.checkpoint()
+      const memory = memoryFigures()
+      const outcome = await this.#hear(take)
+      this.#bytesProcessed += take.fileSizeBytes ?? 0
+      const etaSeconds = outcome.ok ? this.#soundEta.estimate(totalSeconds(takes.slice(at + 1))) : null
+      this.#report({
+        phase: 'item',
+        index: at + 1,
+        total: takes.length,
+        ...namedTake(take),
+        ...outcome,
+        ...(etaSeconds !== null && { etaSeconds }),
+        bytesProcessed: this.#bytesProcessed,
+        ...this.#plan.bytes,
+        ...place,
+        ...memory,
+      })
+    }
+  }
+
+  /** One that can't be heard doesn't stop the others. */
+  async #hear(take: VoiceMemoRecord): Promise<HeardTake> {
+    const { sourceId } = take
+    const durationSeconds = durationOr30(take.durationSeconds)
+    const startedAt = Date.now()
+    let heard: AcousticAnalysis
+    try {
+      const signal = this.#options.control?.signal
+      heard = await classifyAudioFile({ audioPath: audioPathOf(take), durationSeconds, signal })
+    } catch (error) {
+      if (isAbortError(error)) throw new RunCancelledError()
+      this.#withIndex((index) => upsertAnalysis(index, failedAnalysis(sourceId, error)))
+      return { ok: false, error: errorMessage(error), failedCount: ++this.#failedCount }
+    }
+    this.#withIndex((index) => upsertAnalysis(index, readyAnalysis(sourceId, heard)))
+    this.#soundEta.observe(Date.now() - startedAt, durationSeconds)
+    const { contentStyle, confidence } = heard
+    return { ok: true, contentStyle, confidence, okCount: this.#analyzedIds.push(sourceId) }
+  }
+
+  /** Writes takes down and names them. */
+  async #titleAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
+    const { force, fullTranscript, control } = this.#options
+    const byId = new Map(takes.map((take) => [take.sourceId, take]))
+    const named = (sourceId: string) => {
+      const take = byId.get(sourceId)
+      return take ? namedTake(take) : { sourceId }
+    }
+    let begunAt = 0
+    this.#report({ phase: 'titles', index: 0, total: takes.length, ...place })
+    const run = await runTitleSuggestions(
+      {
+        recordings: takes,
+        force,
+        fullTranscript,
+        control,
+        onItemStep: ({ step, sourceId }) => {
+          // Counted from here, a run that was paused before this take isn't taken for a slow one.
+          if (step === 'preparing') begunAt = Date.now()
+          const take = named(sourceId)
+          this.#report({ phase: 'titles', currentStep: step, ...take, ...place, ...memoryFigures() })
+        },
+        onProgress: (event) => {
+          if (event.phase !== 'item') return
+          const { index, total, sourceId, suggestedTitle: newTitle } = event
+          this.#titleEta.observe(Date.now() - begunAt, byId.get(sourceId)?.durationSeconds ?? 0)
+          const take = named(sourceId)
+          this.#report({ phase: 'titles', index, total, ...take, ...(newTitle && { newTitle }), ...place })
+        },
+      },
+      this.#withIndex,
+    )
+    this.#titleQueued += run.queued
+    this.#titleOkCount += run.okCount
+    this.#titleFailedCount += run.failedCount
+    this.#titledIds.push(...run.titledIds)
+    if (run.cancelled) throw new RunCancelledError()
+  }
+}
+
+/**
+ * Works through a share of what the library still needs, the short takes first: tells what each sounds like, then writes
+ * it down and names it. It may last for hours. A cancelled run keeps what it has finished.
+ */
+export function runBatchAnalyzeBySize(options: BatchRunOptions, withIndex: WithIndex = libraryIndex) {
+  const { recordings, percent, force = false, suggestTitles = true } = options
+  const done = withIndex((index) => ({
+    analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
+    titled: listTitledSourceIds(index),
+  }))
+  const preserveIncomingTitles = isPreserveIncomingTitlesEnabled()
+  const plan = planBatch(recordings, { percent, force, suggestTitles, preserveIncomingTitles, ...done })
+  return new BatchRun(options, plan, withIndex).run()
+}
