@@ -42,20 +42,22 @@ const PHASE: Record<BatchRunProgress['phase'], AnalyzeRunProgress['phase']> = {
 
 const NAMELESS = { currentTitle: null, currentTakeName: null, currentNewTitle: null }
 
-/** What an event doesn't tell stays as it was, but the names of one take never stand beside another. */
+/**
+ * What an event doesn't tell stays as it was. But the names of one take never stand beside another, nor does the time that
+ * one kind of work still needs beside the next kind.
+ */
 export function progressAfter(progress: AnalyzeRunProgress, event: BatchRunProgress): AnalyzeRunProgress {
-  const { phase } = event
+  const phase = PHASE[event.phase]
   const sourceId = 'sourceId' in event ? event.sourceId : progress.currentSourceId
   const told = Object.entries(event).filter(([field]) => field in progress)
   return {
     ...progress,
     ...(sourceId !== progress.currentSourceId && NAMELESS),
+    ...(phase !== progress.phase && { currentStep: null, etaSeconds: null }),
     ...Object.fromEntries(told),
     currentSourceId: sourceId,
     ...('newTitle' in event && { currentNewTitle: event.newTitle }),
-    // What follows the last take is about no take.
-    ...((phase === 'grouping' || phase === 'done') && { currentStep: null }),
-    phase: PHASE[phase],
-    nextTier: phase === 'awaiting' ? event.nextTier : null,
+    phase,
+    nextTier: event.phase === 'awaiting' ? event.nextTier : null,
   }
 }

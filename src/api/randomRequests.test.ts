@@ -17,14 +17,17 @@ const REQUESTS = Number(process.env.PELLUCRANE_REQUESTS ?? 500)
 const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
 
-/** What the server says of a request that can't be understood; anything else behind a 500 is a fault of its own. */
-const UNREADABLE = /^(URI malformed|Invalid URL|.*JSON.*)$/s
+/** What the server says of a request that can't be understood, or that needs a store; else a 500 is a fault of its own. */
+const UNREADABLE = /^(URI malformed|Invalid URL|.*JSON.*|.*"No Voice Memos source found".*)$/s
 
 const ROOT = repoRoot(import.meta.url)
 /** Which version this is, is read from these. */
 const ABOUT_THE_APP = ['package.json', 'dist/build-info.json'].map((name) => join(ROOT, name))
 const isTheApps = (path: string) =>
   isInside(WORKBENCH_HOME, path) || isInside(WEB_DIST_DIR, path) || ABOUT_THE_APP.includes(path)
+
+/** A run that was paused answers when somebody resumes it. */
+const ASKED = ROUTES.filter(({ path }) => path !== '/api/analyze/pause')
 
 function isTold({ isOwn, method }: RandomRequest, status: number | null, text: string) {
   if (!isOwn) return status === 403 && text === (method === 'HEAD' ? '' : 'Forbidden')
@@ -49,7 +52,7 @@ test('whatever is asked, the server answers as told and goes on', {
   const opened = noteOpenedFiles()
   const faults: string[] = []
   const send = async (number: number) => {
-    const request = randomRequest(seededRandom(SEED, number), ROUTES, ids)
+    const request = randomRequest(seededRandom(SEED, number), ASKED, ids)
     const { status, text } = await sendRaw(port, request.text, request.isValid ? 20_000 : 50)
     if (request.isValid && !isTold(request, status, text)) {
       faults.push(`${number}: ${request.text.slice(0, 400)}\n-> ${status} ${text.slice(0, 200)}`)

@@ -1,4 +1,5 @@
 import type { Route } from './route.ts'
+import { analyzeRoutes } from './routes/analyze.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
@@ -16,6 +17,7 @@ export const ROUTES: readonly Route[] = [
   ...lifecycleRoutes,
   ...editRoutes,
   ...processingRoutes,
+  ...analyzeRoutes,
   ...modelRoutes,
   ...libraryRoutes,
 ]
