@@ -50,13 +50,7 @@ async function modelTitle(
       styleExamples,
       edition,
     })
-    if (edition !== 'work') return { title, category, provider, model }
-    return {
-      title: title === UNTITLED_SKETCH ? WORK_TITLE_FALLBACK : title,
-      category: null,
-      provider,
-      model,
-    }
+    return { title, category: edition === 'work' ? null : category, provider, model }
   } finally {
     noteTitleModelActivity()
   }
@@ -65,7 +59,7 @@ async function modelTitle(
 /** Memos at work are named like notes, takes of songs so that one can tell what is in them. */
 function readable(title: string, { hints, edition, recordedAt }: Take, words: TakeWords) {
   const isPlaceholder = isPlaceholderTitle(title)
-  if (edition === 'work') return isPlaceholder ? WORK_TITLE_FALLBACK : title
+  if (edition === 'work') return isPlaceholder || title === UNTITLED_SKETCH ? WORK_TITLE_FALLBACK : title
   const named = isPlaceholder
     ? (openingWordsTitle(words.text) ?? noSpeechFallbackTitle(hints.contentStyle, recordedAt))
     : title
