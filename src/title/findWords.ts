@@ -2,7 +2,7 @@ import { upsertTranscript } from '../database/machineTranscripts.ts'
 import { isUserWrittenTranscript } from '../database/transcripts.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
-import { type Hearing, hearWords, readEmbeddedWords } from './hearWords.ts'
+import { type Hearing, heardWindow, hearWords, readEmbeddedWords } from './hearWords.ts'
 import { canReuseTranscript, judgedWords, storeHeardWords } from './storedWords.ts'
 import type { Take, TakeWords } from './take.ts'
 
@@ -17,7 +17,9 @@ interface WordSearch extends Hearing {
 /** The words of a take: those it has, Voice Memos' own, or what is heard now. They are stored, whatever comes later. */
 export async function findWords(take: Take, search: WordSearch, withIndex: WithIndex): Promise<TakeWords> {
   const { before, force, reuseTranscript } = search
-  const isHeardAnew = force && !reuseTranscript && !isUserWrittenTranscript(before)
+  // One window of a long take must not take the place of all its words, not even when asked to hear it anew.
+  const isWhole = before?.status === 'ready' && !before.isPartial && heardWindow(take).isPartial
+  const isHeardAnew = force && !reuseTranscript && !isWhole && !isUserWrittenTranscript(before)
   if (before && !isHeardAnew && canReuseTranscript(before, take.fullTranscript)) {
     const words = judgedWords(before, take.hints)
     const isChanged = words.text !== before.text || words.speechKind !== before.speechKind

@@ -25,6 +25,8 @@ export interface RefrainCandidate {
   /** How often it comes back after something else. A speech model that is stuck repeats a line in one place. */
   recurrenceGroups: number
   isCompleteLine: boolean
+  /** Its last word is where its writer ends a line. */
+  endsLines: boolean
   /** Where among all words it's first sung. */
   firstIndex: number
   firstSeconds: number | null
@@ -61,18 +63,18 @@ function scoreCandidate(words: readonly string[], candidate: Omit<RefrainCandida
   return score
 }
 
-function toCandidate(text: string, displayText: string, sung: readonly Place[], isCompleteLine: boolean) {
-  const words = text.split(' ')
+type Repeated = Pick<RefrainCandidate, 'normalizedText' | 'displayText' | 'isCompleteLine' | 'endsLines'>
+
+function toCandidate(repeated: Repeated, sung: readonly Place[]) {
+  const words = repeated.normalizedText.split(' ')
   const places = sung.map(({ place }) => place)
   const times = sung.flatMap(({ seconds }) => seconds ?? []).sort((one, other) => one - other)
   const firstSeconds = times[0] ?? null
   const candidate = {
-    normalizedText: text,
-    displayText,
+    ...repeated,
     wordCount: words.length,
     occurrenceCount: sung.length,
     recurrenceGroups: places.filter((place, index) => place - (places[index - 1] ?? -2) > 1).length,
-    isCompleteLine,
     firstIndex: sung[0]?.firstIndex ?? 0,
     firstSeconds,
     spreadSeconds: firstSeconds === null ? null : (times.at(-1) ?? 0) - firstSeconds,
@@ -85,7 +87,10 @@ function findRepeatedLines(lines: readonly SungLine[]) {
   for (const line of lines) addToList(alike, line.words.join(' '), line)
   return [...alike]
     .filter(([, sung]) => sung.length > 1)
-    .map(([text, sung]) => toCandidate(text, sung[0]?.display ?? text, sung, true))
+    .map(([normalizedText, sung]) => {
+      const displayText = sung[0]?.display ?? normalizedText
+      return toCandidate({ normalizedText, displayText, isCompleteLine: true, endsLines: true }, sung)
+    })
 }
 
 /** The order never depends on how the candidates were found. */
@@ -122,7 +127,9 @@ export function analyzeTranscriptRepetition({
   const { lines, words } = readSungWords(text, segments)
   const repeatedLines = findRepeatedLines(lines).sort(bestFirst)
   const repeatedPhrases = findRepeatedPhrases(words)
-    .map((phrase) => toCandidate(phrase.text, phrase.text, phrase.sung, false))
+    .map(({ text, sung, endsLines }) =>
+      toCandidate({ normalizedText: text, displayText: text, isCompleteLine: false, endsLines }, sung),
+    )
     .sort(bestFirst)
   const [likelyRefrain] = [...repeatedLines, ...repeatedPhrases]
     .filter(

@@ -13,7 +13,7 @@ test.each([
   ['♪', '♪'],
   ['', 'Untitled sketch'],
 ])('the phrase %j is called %j', (displayText, title) => {
-  expect(refrainToTitle({ displayText, isCompleteLine: false })).toBe(title)
+  expect(refrainToTitle({ displayText, endsLines: false })).toBe(title)
 })
 
 test.each([
@@ -27,5 +27,5 @@ test.each([
   ['And I still love you anyway', 'I Still Love You Anyway'],
   ["I'll be waiting for you when the morning comes", "I'll Be Waiting"],
 ])('the line %j is called %j', (displayText, title) => {
-  expect(refrainToTitle({ displayText, isCompleteLine: true })).toBe(title)
+  expect(refrainToTitle({ displayText, endsLines: true })).toBe(title)
 })

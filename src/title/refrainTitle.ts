@@ -16,28 +16,31 @@ function isIdle(word: string, idleWords: ReadonlySet<string>) {
 const capitalized = (word: string) =>
   word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
 
-/** Sung for their sound, these lead in; said for their meaning, they begin the line: "So long", "Do you remember". */
-const MEANT_AT_START = new Set(['do', 'so', 'la', 'hey', 'now', 'just'])
+/**
+ * Sung for their sound, these lead in; said for their meaning, in whatever language, they begin the line: "So long",
+ * "Do you remember", "Da ist noch Licht".
+ */
+const MEANT_AT_START = new Set('do so la hey now just well da na um ha'.split(' '))
 
-/** Where the name begins. A word that could be meant is idle only before a comma or another idle word. */
+/** Where the name begins. A word that could be meant is idle before a comma or another idle word, or sung once more. */
 function firstMeant(words: readonly string[]) {
   return words.findIndex((word, at) => {
     if (!isIdle(word, LEADING_INTERJECTIONS)) return true
-    const next = words[at + 1]
-    const isMeant = MEANT_AT_START.has(word.toLowerCase()) && next !== undefined
-    return isMeant && !isIdle(next, LEADING_INTERJECTIONS)
+    const [before, next] = [words[at - 1], words[at + 1]]
+    const isMeant = MEANT_AT_START.has(word.toLowerCase()) && word.toLowerCase() !== before?.toLowerCase()
+    return isMeant && next !== undefined && !isIdle(next, LEADING_INTERJECTIONS)
   })
 }
 
 export function refrainToTitle({
   displayText,
-  isCompleteLine,
-}: Pick<RefrainCandidate, 'displayText' | 'isCompleteLine'>) {
+  endsLines,
+}: Pick<RefrainCandidate, 'displayText' | 'endsLines'>) {
   const words = displayText.trim().split(/\s+/)
   const meant = words.slice(firstMeant(words))
   const title = meant.slice(0, MAX_REFRAIN_TITLE_WORDS)
   // A line that fits ends where its writer ended it: "I love you" isn't called "I love".
-  const isWhole = isCompleteLine && title.length === meant.length
+  const isWhole = endsLines && title.length === meant.length
   const last = title.findLastIndex((word) => !isIdle(word, isWhole ? NONE : DANGLING_WORDS))
   return cleanTitle(
     title

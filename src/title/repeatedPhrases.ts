@@ -8,6 +8,8 @@ export interface RepeatedPhrase {
   text: string
   /** Its first word, each time after the end of the time before. */
   sung: readonly SungWord[]
+  /** Sentences end with it, and more than one, so it isn't merely how several go on. */
+  endsLines: boolean
 }
 
 /** Phrases of so many words that are alike so far, told apart by their next word if their sentence has one. */
@@ -61,7 +63,10 @@ export function findRepeatedPhrases(words: readonly SungWord[]) {
       const sung = withoutOverlaps(starts, length)
       const first = sung[0]?.firstIndex ?? 0
       const phrase = words.slice(first, first + length)
-      if (sung.length > 1) phrases.push({ text: phrase.map(({ text }) => text).join(' '), sung })
+      const last = sung.filter(({ firstIndex, place }) => words[firstIndex + length]?.place !== place)
+      if (sung.length > 1) {
+        phrases.push({ text: phrase.map(({ text }) => text).join(' '), sung, endsLines: last.length > 1 })
+      }
     }
   }
   return withoutParts(phrases)

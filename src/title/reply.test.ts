@@ -20,6 +20,7 @@ test.each([
   ['a cut after the title', '{"title": "Harbour lights", "categ', 'Harbour lights'],
   ['a cut within an escape', '{"title": "Harbour lights\\', 'Harbour lights'],
   ['an escaped letter', '{"title": "It\\u2019s late \\u00', 'It’s late'],
+  ['half an escaped emoji', '{"title": "Harbour \\ud83d', 'Harbour'],
   ['a blank title', '{"title": " ", "category": "Lyric"}', 'Untitled sketch'],
   ['no title', '{"category": "Lyric"}', 'Untitled sketch'],
   ['a title that is no text', '{"title": 7, "category": "Lyric"}', 'Untitled sketch'],

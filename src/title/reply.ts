@@ -42,9 +42,9 @@ function readObject(text: string): ParsedTitle | null {
 const BEGUN_TITLE = /"title"\s*:\s*"((?:[^"\\]|\\.)*)/
 const OBJECT_START = /\{\s*["}]/
 
-/** The text that a JSON string stands for, when it may have been cut off within an escape. */
+/** The text that a JSON string stands for, when it may have been cut off within an escape or an emoji of two. */
 function unescaped(text: string) {
-  const whole = text.replace(/\\u[\da-f]{0,3}$/i, '')
+  const whole = text.replace(/(\\ud[89ab][\da-f]{2})?(\\u[\da-f]{0,3})?$/i, '')
   try {
     return String(JSON.parse(`"${whole}"`))
   } catch {

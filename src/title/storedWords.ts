@@ -12,9 +12,9 @@ import { assessTranscriptQuality } from '../transcription/transcriptQuality.ts'
 import type { AcousticHints } from './acousticHints.ts'
 import type { TakeWords } from './take.ts'
 
-/** Words of the user's serve whatever part of the take they cover. */
+/** Words of the user's serve whatever part of the take they cover, and those of a whole take for any part of it. */
 export const canReuseTranscript = (row: TranscriptRow | null, fullTranscript: boolean) =>
-  row?.status === 'ready' && (row.userEdited || row.isPartial !== fullTranscript)
+  row?.status === 'ready' && (row.userEdited || !row.isPartial || !fullTranscript)
 
 /** A loop or a few words are what a speech model makes of noise. What the user wrote is never doubted. */
 function speechKindOf({ text, userEdited, sampleSeconds }: TranscriptRow, hints: AcousticHints): SpeechKind {

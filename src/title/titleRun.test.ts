@@ -131,7 +131,11 @@ test('of a long take one window is enough for a title, but not for its words', a
   await run(take, { fullTranscript: false })
   expect(stored(take).words).toMatchObject({ sampleStartSeconds: 9, sampleSeconds: 45, isPartial: true })
   await run(take, { force: true, reuseTranscript: true })
-  expect(stored(take).words).toMatchObject({ sampleStartSeconds: 0, sampleSeconds: 60, isPartial: false })
+  const whole = { sampleStartSeconds: 0, sampleSeconds: 60, isPartial: false }
+  expect(stored(take).words).toMatchObject(whole)
+  // Nor does a window ever take the place of the whole.
+  await run(take, { fullTranscript: false, force: true })
+  expect(stored(take).words).toMatchObject(whole)
 })
 
 test.each([
