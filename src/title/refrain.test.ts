@@ -83,6 +83,7 @@ test.each([
   ['‘Don’t’ stop — ’CAUSE it’s 2am!', "don't stop cause it's 2am"],
   ['Ｆull  width… (applause)', 'full width'],
   ['फूलों की घाटी', 'फूलों की घाटी'],
+  ['Oh yeah ❤️ 1️⃣', 'oh yeah 1'],
 ])('%j is compared as %j', (text, compared) => {
   expect(normalizeForRepetition(text)).toBe(compared)
 })

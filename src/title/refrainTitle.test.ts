@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { analyzeTranscriptRepetition } from './refrain.ts'
 import { refrainToTitle } from './refrainTitle.ts'
 
 test.each([
@@ -23,9 +24,22 @@ test.each([
   ['Do you remember', 'Do You Remember'],
   ['do do do, do you remember', 'Do You Remember'],
   ['La luna está cansada', 'La Luna Está Cansada'],
+  ['Da ist noch Licht', 'Da Ist Noch Licht'],
+  ['la la la reviens demain', 'Reviens Demain'],
   ['Hey, now, come home', 'Come Home'],
   ['And I still love you anyway', 'I Still Love You Anyway'],
   ["I'll be waiting for you when the morning comes", "I'll Be Waiting"],
 ])('the line %j is called %j', (displayText, title) => {
   expect(refrainToTitle({ displayText, endsLines: true })).toBe(title)
+})
+
+test('a phrase ends with the words that lines end with, not with those that only lead on', () => {
+  const titleOf = (...lines: string[]) => {
+    const { likelyRefrain } = analyzeTranscriptRepetition({ text: lines.join('\n♪ tra la\n') })
+    return likelyRefrain && refrainToTitle(likelyRefrain)
+  }
+  expect(titleOf('Home with or without you', 'Rain with or without you')).toBe('With Or Without You')
+  expect(titleOf('You sang in the middle of the night', 'I woke in the middle of the song')).toBe(
+    'In The Middle',
+  )
 })

@@ -39,7 +39,7 @@ export function refrainToTitle({
   const words = displayText.trim().split(/\s+/)
   const meant = words.slice(firstMeant(words))
   const title = meant.slice(0, MAX_REFRAIN_TITLE_WORDS)
-  // A line that fits ends where its writer ended it: "I love you" isn't called "I love".
+  // What fits and ends lines ends where its writer wanted: "I love you" isn't called "I love".
   const isWhole = endsLines && title.length === meant.length
   const last = title.findLastIndex((word) => !isIdle(word, isWhole ? NONE : DANGLING_WORDS))
   return cleanTitle(

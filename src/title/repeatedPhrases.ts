@@ -8,7 +8,7 @@ export interface RepeatedPhrase {
   text: string
   /** Its first word, each time after the end of the time before. */
   sung: readonly SungWord[]
-  /** Sentences end with it, and more than one, so it isn't merely how several go on. */
+  /** More than one sentence ends with it. Other phrases may stop in the middle of what is said. */
   endsLines: boolean
 }
 

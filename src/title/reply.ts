@@ -42,7 +42,7 @@ function readObject(text: string): ParsedTitle | null {
 const BEGUN_TITLE = /"title"\s*:\s*"((?:[^"\\]|\\.)*)/
 const OBJECT_START = /\{\s*["}]/
 
-/** The text that a JSON string stands for, when it may have been cut off within an escape or an emoji of two. */
+/** The text that a JSON string stands for, when it may have been cut off within an escape, or between the two of an emoji. */
 function unescaped(text: string) {
   const whole = text.replace(/(\\ud[89ab][\da-f]{2})?(\\u[\da-f]{0,3})?$/i, '')
   try {

@@ -2,7 +2,8 @@
 export const plainWords = (text: string) =>
   text
     .toLowerCase()
-    .replace(/[^\p{L}\p{M}\p{N}\s']/gu, ' ')
+    // A sign that belongs to a letter stays; one that only colours an emoji is no word.
+    .replace(/[^\p{L}\p{M}\p{N}\s']|\p{M}(?<!\p{L}\p{M}+)/gu, ' ')
     // Only an apostrophe within a word belongs to it.
     .replace(/'(?![\p{L}\p{N}])/gu, '')
     .replace(/(?<![\p{L}\p{M}\p{N}])'/gu, '')
