@@ -65,13 +65,19 @@ function scoreCandidate(words: readonly string[], candidate: Omit<RefrainCandida
 
 type Repeated = Pick<RefrainCandidate, 'normalizedText' | 'displayText' | 'isCompleteLine' | 'endsLines'>
 
-function toCandidate(repeated: Repeated, sung: readonly Place[]) {
-  const words = repeated.normalizedText.split(' ')
+function toCandidate(
+  { normalizedText, displayText, isCompleteLine, endsLines }: Repeated,
+  sung: readonly Place[],
+) {
+  const words = normalizedText.split(' ')
   const places = sung.map(({ place }) => place)
   const times = sung.flatMap(({ seconds }) => seconds ?? []).sort((one, other) => one - other)
   const firstSeconds = times[0] ?? null
   const candidate = {
-    ...repeated,
+    normalizedText,
+    displayText,
+    isCompleteLine,
+    endsLines,
     wordCount: words.length,
     occurrenceCount: sung.length,
     recurrenceGroups: places.filter((place, index) => place - (places[index - 1] ?? -2) > 1).length,
