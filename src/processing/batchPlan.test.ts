@@ -76,7 +76,7 @@ const planned = (options: Partial<typeof PLAN>) => {
   return {
     toHear: tiers.map(({ toHear }) => idsOf(toHear)),
     toTitle: tiers.map(({ toTitle }) => idsOf(toTitle)),
-    secondsToTitle: tiers.map(({ secondsToTitle }) => secondsToTitle),
+    untitled: tiers.map(({ untitled }) => idsOf(untitled)),
     bytes,
   }
 }
@@ -85,7 +85,7 @@ test('what is listened to is named too, beside what only lacks a title', () => {
   expect(planned({})).toMatchObject({
     toHear: [['both', 'titled', 'called'], []],
     toTitle: [['both', 'titled', 'called'], ['heard']],
-    secondsToTitle: [60, 100],
+    untitled: [['both', 'called'], ['heard']],
     bytes: { totalBytes: 300 },
   })
 })

@@ -1,7 +1,7 @@
 import { isSemanticTitle } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import type { ByteFigures } from './batchProgress.ts'
-import { partitionByDurationTiers, type TierWork, totalSeconds } from './durationTiers.ts'
+import { partitionByDurationTiers, type TierWork } from './durationTiers.ts'
 import { selectBySizeBudget, sortRecordingsByDateDesc } from './sizeBudget.ts'
 
 const withSound = (recordings: readonly VoiceMemoRecord[]) =>
@@ -40,8 +40,8 @@ export interface BatchPlanOptions {
 export interface PlannedTier extends TierWork {
   toHear: readonly VoiceMemoRecord[]
   toTitle: readonly VoiceMemoRecord[]
-  /** Of those that have no title yet: the others are passed over. */
-  secondsToTitle: number
+  /** Those that have no title yet: the others are passed over. */
+  untitled: readonly VoiceMemoRecord[]
 }
 
 export interface BatchPlan {
@@ -72,7 +72,7 @@ export function planBatch(
         ...work,
         toHear: work.recordings.filter((recording) => toHear.has(recording)),
         toTitle: ofTier,
-        secondsToTitle: totalSeconds(ofTier.filter(({ sourceId }) => force || !titled.has(sourceId))),
+        untitled: ofTier.filter(({ sourceId }) => force || !titled.has(sourceId)),
       }
     }),
   }

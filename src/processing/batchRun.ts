@@ -1,6 +1,6 @@
 import { failedAnalysis, readyAnalysis } from '../analysis/analysisRows.ts'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
-import { type AcousticAnalysis, classifyAudioFile } from '../analysis/classify.ts'
+import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
@@ -15,13 +15,13 @@ import {
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { BatchRunResult } from '../shared/analyzeRun.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { heardWindow } from '../title/hearWords.ts'
 import { runTitleSuggestions } from '../title/titleRun.ts'
 import { takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { audioPathOf } from './analyzeRecording.ts'
 import { type BatchPlan, type PlannedTier, planBatch } from './batchPlan.ts'
 import type { BatchRunProgress, HeardTake, MemoryFigures, NamedTake, TierPlace } from './batchProgress.ts'
-import { totalSeconds } from './durationTiers.ts'
 import { RollingEta } from './rollingEta.ts'
 
 export interface BatchRunOptions {
@@ -54,6 +54,9 @@ function memoryFigures(): MemoryFigures {
   const { freeBytes, totalBytes } = memoryHeadroom()
   return { freeMemBytes: freeBytes, totalMemBytes: totalBytes }
 }
+
+/** What it costs to tell how a take sounds goes by the places that are listened at. */
+const soundWork = ({ durationSeconds }: VoiceMemoRecord) => windowStarts(durationOr30(durationSeconds)).length
 
 class BatchRun {
   readonly #options: BatchRunOptions
@@ -127,8 +130,8 @@ class BatchRun {
     const { control } = this.#options
     if (!control) return
     const estimates = [
-      this.#soundEta.estimate(totalSeconds(next.toHear)),
-      this.#titleEta.estimate(next.secondsToTitle),
+      this.#soundEta.estimate(next.toHear.map(soundWork)),
+      this.#titleEta.estimate(next.untitled.map((take) => this.#titleWork(take))),
     ].filter((seconds) => seconds !== null)
     this.#report({
       phase: 'awaiting',
@@ -145,13 +148,19 @@ class BatchRun {
     await control.checkpoint()
   }
 
+  /** In seconds of sound that are written down. */
+  #titleWork({ durationSeconds }: VoiceMemoRecord) {
+    const { fullTranscript = false } = this.#options
+    return heardWindow({ durationSeconds, fullTranscript }).sampleSeconds
+  }
+
   async #hearAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
     for (const [at, take] of takes.entries()) {
       await this.#options.control?.checkpoint()
       const memory = memoryFigures()
       const outcome = await this.#hear(take)
       this.#bytesProcessed += take.fileSizeBytes ?? 0
-      const etaSeconds = outcome.ok ? this.#soundEta.estimate(totalSeconds(takes.slice(at + 1))) : null
+      const etaSeconds = outcome.ok ? this.#soundEta.estimate(takes.slice(at + 1).map(soundWork)) : null
       this.#report({
         phase: 'item',
         index: at + 1,
@@ -170,19 +179,21 @@ class BatchRun {
   /** One that can't be heard doesn't stop the others. */
   async #hear(take: VoiceMemoRecord): Promise<HeardTake> {
     const { sourceId } = take
-    const durationSeconds = durationOr30(take.durationSeconds)
     const startedAt = Date.now()
     let heard: AcousticAnalysis
     try {
-      const signal = this.#options.control?.signal
-      heard = await classifyAudioFile({ audioPath: audioPathOf(take), durationSeconds, signal })
+      heard = await classifyAudioFile({
+        audioPath: audioPathOf(take),
+        durationSeconds: durationOr30(take.durationSeconds),
+        signal: this.#options.control?.signal,
+      })
     } catch (error) {
       if (isAbortError(error)) throw new RunCancelledError()
       this.#withIndex((index) => upsertAnalysis(index, failedAnalysis(sourceId, error)))
       return { ok: false, error: errorMessage(error), failedCount: ++this.#failedCount }
     }
     this.#withIndex((index) => upsertAnalysis(index, readyAnalysis(sourceId, heard)))
-    this.#soundEta.observe(Date.now() - startedAt, durationSeconds)
+    this.#soundEta.observe(Date.now() - startedAt, soundWork(take))
     const { contentStyle, confidence } = heard
     return { ok: true, contentStyle, confidence, okCount: this.#analyzedIds.push(sourceId) }
   }
@@ -191,10 +202,6 @@ class BatchRun {
   async #titleAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
     const { force, fullTranscript, control } = this.#options
     const byId = new Map(takes.map((take) => [take.sourceId, take]))
-    const named = (sourceId: string) => {
-      const take = byId.get(sourceId)
-      return take ? namedTake(take) : { sourceId }
-    }
     let begunAt = 0
     this.#report({ phase: 'titles', index: 0, total: takes.length, ...place })
     const run = await runTitleSuggestions(
@@ -204,17 +211,31 @@ class BatchRun {
         fullTranscript,
         control,
         onItemStep: ({ step, sourceId }) => {
+          const take = byId.get(sourceId)
+          if (!take) return
           // Counted from here, a run that was paused before this take isn't taken for a slow one.
           if (step === 'preparing') begunAt = Date.now()
-          const take = named(sourceId)
-          this.#report({ phase: 'titles', currentStep: step, ...take, ...place, ...memoryFigures() })
+          this.#report({
+            phase: 'titles',
+            currentStep: step,
+            ...namedTake(take),
+            ...place,
+            ...memoryFigures(),
+          })
         },
         onProgress: (event) => {
-          if (event.phase !== 'item') return
-          const { index, total, sourceId, suggestedTitle: newTitle } = event
-          this.#titleEta.observe(Date.now() - begunAt, byId.get(sourceId)?.durationSeconds ?? 0)
-          const take = named(sourceId)
-          this.#report({ phase: 'titles', index, total, ...take, ...(newTitle && { newTitle }), ...place })
+          const take = event.phase === 'item' && byId.get(event.sourceId)
+          if (!take) return
+          this.#titleEta.observe(Date.now() - begunAt, this.#titleWork(take))
+          const { index, total, suggestedTitle: newTitle } = event
+          this.#report({
+            phase: 'titles',
+            index,
+            total,
+            ...namedTake(take),
+            ...(newTitle && { newTitle }),
+            ...place,
+          })
         },
       },
       this.#withIndex,
