@@ -11,6 +11,8 @@ test.each([
   ['éste río', 'Éste Río'],
   ['oh yeah oh', 'Oh'],
   ['of the', 'Of'],
+  ['ich warte auf dich in der', 'Ich Warte Auf Dich'],
+  ['looking at the moon again', 'Looking At The Moon Again'],
   ['♪', '♪'],
   ['', 'Untitled sketch'],
 ])('the phrase %j is called %j', (displayText, title) => {

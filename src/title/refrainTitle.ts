@@ -1,7 +1,7 @@
 import { plainWords } from '../transcription/plainWords.ts'
 import type { RefrainCandidate } from './refrain.ts'
 import { DANGLING_WORDS, LEADING_INTERJECTIONS } from './refrainWords.ts'
-import { cleanTitle } from './reply.ts'
+import { tidyTitle } from './reply.ts'
 
 const MAX_REFRAIN_TITLE_WORDS = 7
 const NONE: ReadonlySet<string> = new Set()
@@ -42,7 +42,7 @@ export function refrainToTitle({
   // What fits and ends lines ends where its writer wanted: "I love you" isn't called "I love".
   const isWhole = endsLines && title.length === meant.length
   const last = title.findLastIndex((word) => !isIdle(word, isWhole ? NONE : DANGLING_WORDS))
-  return cleanTitle(
+  return tidyTitle(
     title
       .slice(0, Math.max(last, 0) + 1)
       .map(capitalized)

@@ -19,6 +19,9 @@ export const DANGLING_WORDS: ReadonlySet<string> = new Set(
   [
     'a an the and but or nor of to in on at for with my your his her its our their that this is are was',
     'were i you when if',
+    // The same in Spanish, French and German, as far as they mean nothing else in English.
+    'de del el la los las en un una con por que y et du des le les une au dans avec pour und oder der das',
+    'den dem ein eine mit für von zu auf',
   ].flatMap((line) => line.split(' ')),
 )
 

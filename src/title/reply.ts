@@ -12,13 +12,20 @@ export interface ParsedTitle {
   category: MemoCategory | null
 }
 
+/** The first line of a title, without quotes around it. */
+export function tidyTitle(raw: string) {
+  const unquoted = raw.trim().replace(/^["'“”]+|["'“”]+$/g, '')
+  const line = unquoted.split('\n', 1)[0]?.trim()
+  return !line || line.length > MAX_CLEAN_TITLE_CHARS ? UNTITLED_SKETCH : line
+}
+
 /** How models talk about a recording instead of naming it. Songs look at the moon, too, but in the middle of a line. */
 const NARRATION = /(?:^|[.,:!?]\s*)looking at|i can identify|recurring themes/i
 
+/** The same for what a model answered. */
 export function cleanTitle(raw: string) {
-  const unquoted = raw.trim().replace(/^["'“”]+|["'“”]+$/g, '')
-  const line = unquoted.split('\n', 1)[0]?.trim()
-  return !line || line.length > MAX_CLEAN_TITLE_CHARS || NARRATION.test(line) ? UNTITLED_SKETCH : line
+  const title = tidyTitle(raw)
+  return NARRATION.test(title) ? UNTITLED_SKETCH : title
 }
 
 const withoutFence = (reply: string) =>
