@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { setRecordingLabels } from '../database/labels.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
 import type { BatchRunProgress } from '../processing/batchProgress.ts'
 import type { AnalyzeRunSummary } from '../shared/analyzeRun.ts'
 import {
@@ -143,7 +144,7 @@ test('each finished take counts once, and the last fifty are told with their tit
   run.finishOk(ended())
 })
 
-test('the kinds of takes are counted anew only when another take is finished', () => {
+test('the kinds of takes are counted as they are finished, and their words once they are there', () => {
   const index = openTestIndex()
   setRecordingLabels(index, [
     { sourceId: 'a', tags: ['Sung', 'guitar'] },
@@ -156,7 +157,11 @@ test('the kinds of takes are counted anew only when another take is finished', (
   expect(analyzeRunCounts(index)).toMatchObject({ songs: 1 })
   expect(read).not.toHaveBeenCalled()
   run.report(heard('b', 2))
-  expect(analyzeRunCounts(index)).toMatchObject({ songs: 1, instrumentals: 1 })
+  expect(analyzeRunCounts(index)).toMatchObject({ songs: 1, instrumentals: 1, lyricsFound: 0 })
+
+  updateUserTranscript(index, 'a', [{ t: 0, text: 'We walked' }], { speechKindIfNew: 'lyrics' })
+  run.report(titled('a', 1))
+  expect(analyzeRunCounts(index)).toMatchObject({ songs: 1, instrumentals: 1, lyricsFound: 1 })
   run.finishOk(ended())
   expect(analyzeRunInProgress()).toBe(false)
 })

@@ -1,7 +1,8 @@
 import { setTimeout } from 'node:timers/promises'
 import type { ReadableIndex } from '../database/access.ts'
+import { type HeardKind, listHeardKinds } from '../database/heardKinds.ts'
 import type { BatchRunProgress } from '../processing/batchProgress.ts'
-import { countTakes, emptyCounts } from '../processing/firstUseCounts.ts'
+import { emptyCounts, tallyTakes } from '../processing/firstUseCounts.ts'
 import { RunControl } from '../runtime/runControl.ts'
 import type {
   AnalyzeRunKind,
@@ -49,7 +50,9 @@ class AnalyzeRunHandle {
   #ledger: AnalyzeRunLedgerEntry[] = []
   readonly #finishedIds = new Set<string>()
   #queuedTakes = 0
-  #counted: { takes: number; counts: FirstUseCounts } | null = null
+  /** What the index said of the finished takes, and which of them it has to be asked for. */
+  readonly #kinds = new Map<string, HeardKind>()
+  readonly #unread = new Set<string>()
   #result: AnalyzeRunSummary | null = null
   #error: string | null = null
 
@@ -83,8 +86,9 @@ class AnalyzeRunHandle {
     if ('newTitle' in event) entry.newTitle = event.newTitle
   }
 
-  /** A take that is told twice, as heard and as titled, counts once. */
+  /** A take that is told twice, as heard and as titled, counts once. Its words are there only the second time. */
   recordFinishedTake(sourceId: string, title: string | null, takeName: string | null) {
+    this.#unread.add(sourceId)
     if (this.#finishedIds.has(sourceId)) return
     this.#finishedIds.add(sourceId)
     const entry = { sourceId, title, takeName, newTitle: null, at: new Date().toISOString() }
@@ -103,13 +107,13 @@ class AnalyzeRunHandle {
     this.#error = errorMessage(error)
   }
 
-  /** Read anew only when more takes are finished. */
+  /** Asks only for takes that were finished since the last time: a long run has thousands. */
   counts(index: ReadableIndex) {
-    const takes = this.#finishedIds.size
-    if (this.#counted?.takes !== takes) {
-      this.#counted = { takes, counts: countTakes(index, this.#finishedIds) }
+    if (this.#unread.size) {
+      for (const take of listHeardKinds(index, this.#unread)) this.#kinds.set(take.sourceId, take)
+      this.#unread.clear()
     }
-    return this.#counted.counts
+    return tallyTakes(this.#kinds.values())
   }
 
   snapshot(counts: FirstUseCounts): AnalyzeRunSnapshot {

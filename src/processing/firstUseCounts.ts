@@ -1,5 +1,4 @@
-import type { ReadableIndex } from '../database/access.ts'
-import { type HeardKind, listHeardKinds } from '../database/heardKinds.ts'
+import type { HeardKind } from '../database/heardKinds.ts'
 import type { FirstUseCounts } from '../shared/analyzeRun.ts'
 
 const INSTRUMENT_TAGS = ['guitar', 'music', 'keyboard', 'drums']
@@ -19,7 +18,8 @@ export function bucketForTags(tags: readonly string[]) {
   return INSTRUMENT_TAGS.some((tag) => heard.has(tag)) ? 'instrumentals' : null
 }
 
-export function tallyTakes(takes: readonly Pick<HeardKind, 'tags' | 'speechKind'>[]) {
+/** What kinds of takes these are, by the tags that the library shows too. */
+export function tallyTakes(takes: Iterable<Pick<HeardKind, 'tags' | 'speechKind'>>) {
   const counts = emptyCounts()
   for (const { tags, speechKind } of takes) {
     const bucket = bucketForTags(tags)
@@ -28,7 +28,3 @@ export function tallyTakes(takes: readonly Pick<HeardKind, 'tags' | 'speechKind'
   }
   return counts
 }
-
-/** What kinds of takes these are, by the tags that the library shows too. */
-export const countTakes = (index: ReadableIndex, sourceIds: Iterable<string>) =>
-  tallyTakes(listHeardKinds(index, sourceIds))

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { failedAnalysis } from '../analysis/analysisRows.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
+import { listHeardKinds } from '../database/heardKinds.ts'
 import { setRecordingLabels } from '../database/labels.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
-import { countTakes } from './firstUseCounts.ts'
+import { tallyTakes } from './firstUseCounts.ts'
 import { takeOutcomes } from './takeOutcomes.ts'
 
 test('takes are counted by what is heard in them, and told by it once they are done', () => {
@@ -30,7 +31,12 @@ test('takes are counted by what is heard in them, and told by it once they are d
   }
 
   const ids = [...Object.keys(takes), 'without labels']
-  expect(countTakes(index, ids)).toEqual({ songs: 2, spokenIdeas: 1, instrumentals: 1, lyricsFound: 1 })
+  expect(tallyTakes(listHeardKinds(index, ids))).toEqual({
+    songs: 2,
+    spokenIdeas: 1,
+    instrumentals: 1,
+    lyricsFound: 1,
+  })
   const done = (kind: string | null) => ({ outcome: 'processed', kind })
   const failed = { outcome: 'failed', kind: null }
   expect(Object.fromEntries(takeOutcomes(index, ids))).toEqual({
