@@ -35,6 +35,11 @@ test.each([
     [ftyp, atom('moov', track(stsd('mp4a', 0)), track(stsd('alac')))],
     'alac',
   ],
+  [
+    'a description that ends before its first entry',
+    [ftyp, atom('moov', track(Buffer.concat([atom('stsd', uint32(0), uint32(1)), atom('free')])))],
+    null,
+  ],
   ['no ftyp at the start', [samples, ftyp, atom('moov', track(stsd('alac')))], null],
   ['a size smaller than a header', [ftyp, sized(4, 'free'), atom('moov', track(stsd('alac')))], null],
   ['a size of 64 bits that is zero', [ftyp, sized(1, 'free', uint32(0), uint32(0))], null],

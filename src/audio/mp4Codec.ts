@@ -35,16 +35,17 @@ function readAtom(file: number, start: number, parentEnd: number): Atom | null {
 }
 
 /** The first entry's format code stands after version, flags, count and the entry's size. */
-function readSampleFormat(file: number, contentStart: number) {
-  const content = readBytes(file, contentStart, 16)
+function readSampleFormat(file: number, contentStart: number, end: number) {
+  const content = readBytes(file, contentStart, Math.min(16, end - contentStart))
   return content.length === 16 && content.readUInt32BE(4) > 0 ? content.toString('latin1', 12, 16) : null
 }
 
 function findSampleFormat(file: number, start: number, end: number): string | null {
   for (let atom = readAtom(file, start, end); atom; atom = readAtom(file, atom.end, end)) {
-    if (atom.type === 'stsd') return readSampleFormat(file, atom.contentStart)
+    const contentEnd = Math.min(atom.end, end)
+    if (atom.type === 'stsd') return readSampleFormat(file, atom.contentStart, contentEnd)
     if (!CONTAINERS.has(atom.type)) continue
-    const found = findSampleFormat(file, atom.contentStart, Math.min(atom.end, end))
+    const found = findSampleFormat(file, atom.contentStart, contentEnd)
     if (found !== null) return found
   }
   return null
