@@ -39,3 +39,6 @@ export function makeCommand(folder: string, name: string, script: string) {
   chmodSync(path, 0o755)
   return path
 }
+
+/** A script for `makeCommand` that runs a tool as on a full disk: its files can be made, but take nothing in. */
+export const withoutRoom = (tool: string) => `trap '' XFSZ; ulimit -f 0; exec '${tool}' "$@"`

@@ -1,22 +1,14 @@
 import { existsSync } from 'node:fs'
 import { parse } from 'node:path'
-import { ffmpegBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
 import { AAC_ENCODE } from './encodeAac.ts'
 import { AAC_CODEC, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
+import { quietFfmpeg } from './runFfmpeg.ts'
 
 /** What an .m4a needs: the first sound track, byte for byte. */
 const COPY_AUDIO = ['-map', '0:a:0', '-c', 'copy']
 
 async function writeAudio(args: readonly string[], outputPath: string, wanted: string) {
-  const { code, stderr } = await runChild(ffmpegBin(), [
-    '-hide_banner',
-    '-loglevel',
-    'error',
-    ...args,
-    '-y',
-    outputPath,
-  ])
+  const { code, stderr } = await quietFfmpeg([...args, '-y', outputPath])
   if (code !== 0) throw new Error(`ffmpeg cut failed (${code}): ${stderr.trim()}`)
   if (!isWholeMp4(outputPath)) throw new Error(`ffmpeg produced no audio for the ${wanted}`)
 }

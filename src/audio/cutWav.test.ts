@@ -1,7 +1,8 @@
 import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterAll, expect, it } from 'vitest'
+import { afterAll, expect, it, onTestFinished, vi } from 'vitest'
+import { makeCommand, withoutRoom } from '../../test/standIns.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { cutWav } from './cutWav.ts'
@@ -27,6 +28,15 @@ it('writes the wanted part as mono 16-bit samples at the wanted rate', async () 
   expect(data.length).toBe(16_000)
   expect(peak(0, 0.4)).toBeGreaterThan(20_000)
   expect(peak(0.6, 1)).toBeLessThan(500)
+})
+
+it('fails when the disk is full at the very end, which ffmpeg mentions and forgives', async () => {
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const audioPath = join(home, 'a second.wav')
+  execFileSync(ffmpegBin(), ['-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', audioPath])
+  vi.stubEnv('FFMPEG_PATH', makeCommand(home, 'ffmpeg', withoutRoom(ffmpegBin())))
+  const cut = cutWav({ audioPath, outputPath: join(home, 'cut-off.wav'), startSeconds: 0, seconds: 1 })
+  await expect(cut).rejects.toThrow('Error writing trailer')
 })
 
 it('says what ffmpeg had against a file', async () => {

@@ -1,5 +1,4 @@
-import { ffmpegBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { quietFfmpeg } from './runFfmpeg.ts'
 
 /** How loud each second of a recording is, in dBFS. Empty when it couldn't be measured: nothing is judged by it then. */
 export type LevelProfile = readonly number[]
@@ -44,20 +43,9 @@ async function measureLevels(audioPath: string, band: readonly string[], signal?
     'astats=metadata=1:reset=1',
     `ametadata=print:key=${LEVEL_KEY}:file=-`,
   ]
-  const args = [
-    '-hide_banner',
-    '-loglevel',
-    'error',
-    '-i',
-    audioPath,
-    '-af',
-    filters.join(','),
-    '-f',
-    'null',
-    '-',
-  ]
+  const args = ['-i', audioPath, '-af', filters.join(','), '-f', 'null', '-']
   try {
-    const { code, stdout } = await runChild(ffmpegBin(), args, { signal })
+    const { code, stdout } = await quietFfmpeg(args, { signal })
     return code === 0 ? parseLevelProfile(stdout.toString('utf8')) : []
   } catch {
     return []
