@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, afterEach, expect, test, vi } from 'vitest'
 import { makeCommand } from '../../test/standIns.ts'
@@ -48,6 +48,34 @@ test('a whistle is drawn as tall as a hum of its loudness', async () => {
 test('sound that was decoded counts, whatever ffmpeg says at the end', async () => {
   vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'complaining', `'${ffmpeg}' "$@"; exit 1`))
   expect((await computePeaks(audioPath)).maxAmplitude).toBe(0.5)
+})
+
+test('a decoder that is killed gives no waveform, which would be kept for half a take', async () => {
+  vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'killed', `'${ffmpeg}' "$@"; kill -9 $$`))
+  await expect(computePeaks(audioPath)).rejects.toThrow('ffmpeg peaks failed (null)')
+})
+
+test('while the samples of a take are measured, other work gets its turns', async () => {
+  const pidFile = join(folder, 'pid')
+  const noted = `echo $$ > '${pidFile}.new'; mv '${pidFile}.new' '${pidFile}'`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'noted', `${noted}; exec '${ffmpeg}' "$@"`))
+  const isDecoded = () => {
+    try {
+      return existsSync(pidFile) && !process.kill(Number(readFileSync(pidFile, 'utf8')), 0)
+    } catch {
+      return true
+    }
+  }
+  let isDone = false
+  let turns = 0
+  const takeTurn = () => {
+    if (isDecoded()) turns++
+    if (!isDone) setImmediate(takeTurn)
+  }
+  takeTurn()
+  await computePeaks(audioPath)
+  isDone = true
+  expect(turns).toBeGreaterThan(30)
 })
 
 test('a sample that comes in two pieces is one, and half a sample at the end none', async () => {

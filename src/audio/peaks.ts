@@ -1,6 +1,6 @@
-import { ffmpegBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { setImmediate } from 'node:timers/promises'
 import { threeDecimals } from '../shared/threeDecimals.ts'
+import { quietFfmpeg } from './runFfmpeg.ts'
 
 export interface PeakBuckets {
   /** The loudest sample of each bucket as a part of the loudest of all, so that a quiet take shows its shape too. */
@@ -29,44 +29,60 @@ interface Piece {
   samples: Int16Array
 }
 
-function bucketPieces(pieces: readonly Piece[], resolution: number): PeakBuckets {
+interface Bucket {
+  start: number
+  end: number
+}
+
+function bucketsOf(pieces: readonly Piece[], resolution: number): Bucket[] {
   const last = pieces.at(-1)
   const length = last ? last.start + last.samples.length : 0
   const count = Math.max(1, Math.floor(resolution))
-  let reached = 0
-  const buckets = Array.from({ length: count }, (_, bucket) => {
-    const start = Math.floor((bucket * length) / count)
+  const boundary = (bucket: number) => Math.floor((bucket * length) / count)
+  return Array.from({ length: count }, (_, bucket) => {
+    const start = boundary(bucket)
     // A take with fewer samples than buckets has some of them twice.
-    const end = Math.max(start + 1, Math.floor(((bucket + 1) * length) / count))
-    let peak = 0
-    let squares = 0
-    for (let at = reached; ; at++) {
-      const piece = pieces[at]
-      if (!piece || piece.start >= end) break
-      reached = at
-      const { samples } = piece
-      const stop = Math.min(samples.length, end - piece.start)
-      for (let index = Math.max(0, start - piece.start); index < stop; index++) {
-        const sample = Math.abs(samples[index] ?? 0)
-        if (sample > peak) peak = sample
-        squares += sample * sample
-      }
-    }
-    return { peak, rms: Math.sqrt(squares / (end - start)) }
+    return { start, end: Math.max(start + 1, boundary(bucket + 1)) }
   })
-  const loudest = buckets.reduce((most, { peak }) => Math.max(most, peak), 0)
+}
+
+interface Loudness {
+  peak: number
+  rms: number
+}
+
+function measure(pieces: readonly Piece[], { start, end }: Bucket): Loudness {
+  let peak = 0
+  let squares = 0
+  for (const piece of pieces) {
+    if (piece.start >= end) break
+    const { samples } = piece
+    const stop = Math.min(samples.length, end - piece.start)
+    for (let index = Math.max(0, start - piece.start); index < stop; index++) {
+      const sample = Math.abs(samples[index] ?? 0)
+      if (sample > peak) peak = sample
+      squares += sample * sample
+    }
+  }
+  return { peak, rms: Math.sqrt(squares / (end - start)) }
+}
+
+function toScale(measured: readonly Loudness[]): PeakBuckets {
+  const loudest = measured.reduce((most, { peak }) => Math.max(most, peak), 0)
   const scaled = (value: number) => threeDecimals(value / (loudest || 1))
   return {
-    peaks: buckets.map(({ peak }) => scaled(peak)),
-    rms: buckets.map(({ rms }) => scaled(rms)),
+    peaks: measured.map(({ peak }) => scaled(peak)),
+    rms: measured.map(({ rms }) => scaled(rms)),
     maxAmplitude: threeDecimals(loudest / FULL_SCALE),
-    resolution: count,
+    resolution: measured.length,
     version: PEAKS_VERSION,
   }
 }
 
-export const bucketSamples = (samples: Int16Array, resolution = PEAKS_RESOLUTION) =>
-  bucketPieces([{ start: 0, samples }], resolution)
+export function bucketSamples(samples: Int16Array, resolution = PEAKS_RESOLUTION) {
+  const pieces = [{ start: 0, samples }]
+  return toScale(bucketsOf(pieces, resolution).map((bucket) => measure(pieces, bucket)))
+}
 
 /** Thrown to end the decoder when no more is wanted; what came before is kept. */
 const ENOUGH = new Error('Enough sound')
@@ -85,19 +101,29 @@ async function decode(audioPath: string) {
     pieces.push({ start, samples })
   }
   const format = ['-ac', '1', '-ar', String(SAMPLE_RATE), '-f', 's16le', '-acodec', 'pcm_s16le']
-  // Half the usual filter, which is true up to 3 kHz, and no frame sent on alone: twice as fast. With a still shorter
-  // filter a whistle is drawn too low, and nothing is gained.
-  const inHaste = ['-filter_size', '16', '-flush_packets', '0']
-  const args = ['-hide_banner', '-loglevel', 'error', '-i', audioPath, ...format, ...inHaste, '-']
+  // Large frames, and half the usual filter, which is true up to 3 kHz: twice as fast. With a still shorter filter a
+  // whistle is drawn too low, and nothing is gained.
+  const inHaste = ['-af', 'asetnsamples=8192:p=0', '-filter_size', '16']
+  const args = ['-i', audioPath, ...inHaste, ...format, '-']
   try {
-    const { code, stderr } = await runChild(ffmpegBin(), args, { onStdout: keep })
-    // A damaged end doesn't take away what came before it.
-    if (code !== 0 && bytes === 0) throw new Error(`ffmpeg peaks failed (${code}): ${stderr.trim()}`)
+    const { code, stderr } = await quietFfmpeg(args, { onStdout: keep })
+    // A damaged end doesn't take away what came before it. A decoder that was killed would have had more.
+    if (code === null || (code !== 0 && bytes === 0)) {
+      throw new Error(`ffmpeg peaks failed (${code}): ${stderr.trim()}`)
+    }
   } catch (error) {
     if (error !== ENOUGH) throw error
   }
   return pieces
 }
 
-export const computePeaks = async (audioPath: string, resolution = PEAKS_RESOLUTION) =>
-  bucketPieces(await decode(audioPath), resolution)
+export async function computePeaks(audioPath: string, resolution = PEAKS_RESOLUTION) {
+  const pieces = await decode(audioPath)
+  const measured: Loudness[] = []
+  for (const bucket of bucketsOf(pieces, resolution)) {
+    measured.push(measure(pieces, bucket))
+    // All of a long take at once would hold up every other answer.
+    if (measured.length % 8 === 0) await setImmediate()
+  }
+  return toScale(measured)
+}
