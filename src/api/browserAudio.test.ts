@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
+import { countFfmpegs } from '../../test/countFfmpegs.ts'
 import { useStandIns } from '../../test/standIns.ts'
 import { readMp4AudioCodec } from '../audio/mp4Codec.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
@@ -22,6 +23,7 @@ function useMac() {
   const log = join(standIns.state, 'afconvert.log')
   return {
     ...standIns,
+    folder,
     conversions: () => (existsSync(log) ? readFileSync(log, 'utf8').trim().split('\n') : []),
     record: (name: string, ...encode: string[]) => {
       const path = join(folder, name)
@@ -57,11 +59,37 @@ test('Apple Lossless is converted once for all who ask, and again when the recor
   await ensureBrowserAudio(path)
   expect(conversions()).toEqual([path])
 
-  const later = Date.now() / 1000 + 60
-  utimesSync(path, later, later)
-  await ensureBrowserAudio(path)
-  expect(conversions()).toEqual([path, path])
+  // Clocks differ, and a backup brings an older file back.
+  for (const [hours, times] of [
+    [1, 2],
+    [-1, 3],
+  ] as const) {
+    const date = Date.now() / 1000 + 3600 * hours
+    utimesSync(path, date, date)
+    await ensureBrowserAudio(path)
+    await ensureBrowserAudio(path)
+    expect(conversions()).toHaveLength(times)
+  }
   expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([basename(copy)])
+})
+
+test('a recording that changes while it is converted gets another copy', async () => {
+  const { record, conversions } = useMac()
+  const path = record('take.m4a', '-c:a', 'alac')
+  const asked = ensureBrowserAudio(path)
+  await expect.poll(conversions).toHaveLength(1)
+  utimesSync(path, 1, 1)
+  await asked
+  await ensureBrowserAudio(path)
+  expect(conversions()).toHaveLength(2)
+})
+
+test('a player that goes through many recordings has four converted at a time', async () => {
+  const { record, folder } = useMac()
+  const paths = Array.from({ length: 9 }, (_, at) => record(`${at}.flac`))
+  const most = countFfmpegs(folder)
+  await Promise.all(paths.map(ensureBrowserAudio))
+  expect(most()).toBeLessThanOrEqual(4)
 })
 
 test('files of one name in two folders keep their own sounds', async () => {

@@ -1,9 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { mkdir, rename, rm, stat } from 'node:fs/promises'
+import { mkdir, rename, rm, stat, utimes } from 'node:fs/promises'
 import { join, parse, resolve } from 'node:path'
 import { AAC_ENCODE } from '../audio/encodeAac.ts'
 import { isBrowserPlayableMp4, isWholeMp4 } from '../audio/mp4Codec.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { atMost } from '../runtime/atMost.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { runChild } from '../runtime/runChild.ts'
@@ -43,22 +44,26 @@ function copyPathFor(audioPath: string) {
   return join(WORKBENCH_CACHE_DIR, `${stem}.${key}.browser.m4a`)
 }
 
+/** A copy bears the date of the recording that it was made of. */
 async function isFresh(copy: string, audioPath: string) {
   try {
     const [made, source] = await Promise.all([stat(copy), stat(audioPath)])
-    return made.size > 0 && made.mtimeMs >= source.mtimeMs
+    return made.size > 0 && made.mtime.getTime() === source.mtime.getTime()
   } catch {
     return false
   }
 }
 
+const whenFree = atMost(4)
 const conversions = new Map<string, Promise<void>>()
 
 /** A player asks for a file several times at once; all wait for the same copy. */
 function convertOnce(audioPath: string, copy: string, extension: string) {
   const running = conversions.get(copy)
   if (running) return running
-  const conversion = convert(audioPath, copy, extension).finally(() => conversions.delete(copy))
+  const conversion = whenFree(() => convert(audioPath, copy, extension)).finally(() =>
+    conversions.delete(copy),
+  )
   conversions.set(copy, conversion)
   return conversion
 }
@@ -66,6 +71,8 @@ function convertOnce(audioPath: string, copy: string, extension: string) {
 /** The copy appears whole or not at all. */
 async function convert(audioPath: string, copy: string, extension: string) {
   await mkdir(WORKBENCH_CACHE_DIR, { recursive: true })
+  // Read first: a recording that changes from here on needs another copy.
+  const { atime, mtime } = await stat(audioPath)
   const unfinished = join(WORKBENCH_CACHE_DIR, `${randomUUID()}.m4a`)
   const [name, command, args] =
     FFMPEG_EXTENSIONS.includes(extension) || !isMac()
@@ -74,6 +81,7 @@ async function convert(audioPath: string, copy: string, extension: string) {
   try {
     const { code } = await runChild(command, args)
     if (code !== 0 || !isWholeMp4(unfinished)) throw new Error(`${name} failed with code ${code}`)
+    await utimes(unfinished, atime, mtime)
     await rename(unfinished, copy)
   } finally {
     await rm(unfinished, { force: true })

@@ -1,6 +1,7 @@
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { countFfmpegs } from '../../test/countFfmpegs.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { getWaveform, upsertWaveform } from '../database/waveforms.ts'
 import { type WithIndex, withIndex } from '../database/withIndex.ts'
@@ -75,4 +76,12 @@ test('the library is open only while the envelope is looked up and stored', asyn
   const made = await ensureWaveform(withIndex, request)
   const stored = withIndex((index) => getWaveform(index, 'memo-1'))
   expect(stored?.peaksJson).toBe(JSON.stringify(made.peaks))
+})
+
+test('a window that asks for many waveforms at once has four made at a time', async () => {
+  const most = countFfmpegs(folder)
+  const index = lend(openTestIndex())
+  const ids = Array.from({ length: 9 }, (_, at) => `memo-${at}`)
+  await Promise.all(ids.map((sourceId) => ensureWaveform(index, { ...request, sourceId })))
+  expect(most()).toBeLessThanOrEqual(4)
 })

@@ -2,6 +2,7 @@ import type { ReadableIndex } from '../database/access.ts'
 import { jsonList } from '../database/json.ts'
 import { getWaveform, upsertWaveform } from '../database/waveforms.ts'
 import type { WithIndex } from '../database/withIndex.ts'
+import { atMost } from '../runtime/atMost.ts'
 import { computePeaks, PEAKS_VERSION, type PeakBuckets } from './peaks.ts'
 
 /** What a recording's waveform is drawn from. */
@@ -17,6 +18,9 @@ export interface WaveformRequest {
   /** Makes the envelope anew, for audio that may have changed. */
   force?: boolean
 }
+
+/** Each holds all the sound of its take in memory. */
+const whenFree = atMost(4)
 
 const isNumber = (value: unknown) => typeof value === 'number'
 
@@ -35,7 +39,7 @@ export async function ensureWaveform(
 ): Promise<WaveformEnvelope> {
   const stored = force ? null : withIndex((index) => storedEnvelope(index, sourceId))
   if (stored) return stored
-  const { version, ...envelope } = await computePeaks(audioPath)
+  const { version, ...envelope } = await whenFree(() => computePeaks(audioPath))
   const { peaks, rms, ...facts } = envelope
   const lists = { peaksJson: JSON.stringify(peaks), rmsJson: JSON.stringify(rms) }
   withIndex((index) => upsertWaveform(index, { sourceId, ...lists, ...facts, durationSeconds, version }))
