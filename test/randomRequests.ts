@@ -2,7 +2,7 @@ import { connect } from 'node:net'
 import { pick, type Random } from '../scripts/sample-library/random.ts'
 import type { Route } from '../src/api/route.ts'
 
-const OWN_HOSTS = ['localhost', '127.0.0.1:8787', '[::1]:1', 'LOCALHOST']
+const OWN_HOSTS = ['localhost', '127.0.0.1:8787', '[::1]:1', '::1', 'LOCALHOST']
 const FOREIGN_HOSTS = [
   null,
   '',

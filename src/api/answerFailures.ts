@@ -1,4 +1,5 @@
 import { errorMessage } from '../shared/errorMessage.ts'
+import { BodyTooLargeError } from './bodies.ts'
 import { sendError } from './replies.ts'
 import type { Route } from './route.ts'
 
@@ -9,8 +10,8 @@ export const answerFailures =
     try {
       await handle(call)
     } catch (error) {
-      // Too late for an answer of its own: the server breaks this one off and notes why.
-      if (call.response.headersSent) throw error
+      // The server breaks off an answer that had begun, and refuses a body that is too large.
+      if (call.response.headersSent || error instanceof BodyTooLargeError) throw error
       // A library that this version mustn't touch is never the request's fault.
       const isShut = call.server.startup.kind === 'newer-profile'
       sendError(call.response, isShut ? 500 : status, errorMessage(error))

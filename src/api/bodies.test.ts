@@ -3,8 +3,9 @@ import { connect } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startTestServer } from '../../test/apiServer.ts'
-import { BodyTooLargeError, readBinaryBody, readJsonBody } from './bodies.ts'
-import { sendError, sendJson } from './replies.ts'
+import { answerFailures } from './answerFailures.ts'
+import { readBinaryBody, readJsonBody } from './bodies.ts'
+import { sendJson } from './replies.ts'
 import type { Route } from './route.ts'
 
 const CAP = 2 * 2 ** 20
@@ -13,14 +14,8 @@ const routes: Route[] = [
   {
     method: 'POST',
     path: '/api/bytes',
-    handle: async ({ request, response }) => {
-      try {
-        sendJson(response, 200, (await readBinaryBody(request, CAP)).length)
-      } catch (error) {
-        if (!(error instanceof BodyTooLargeError)) throw error
-        sendError(response, 413, error.message)
-      }
-    },
+    handle: async ({ request, response }) =>
+      sendJson(response, 200, (await readBinaryBody(request, CAP)).length),
   },
   {
     method: 'POST',
@@ -30,6 +25,13 @@ const routes: Route[] = [
       await setTimeout(20)
       sendJson(response, 200, await readJsonBody(request))
     },
+  },
+  {
+    method: 'POST',
+    path: '/api/fields',
+    handle: answerFailures(400, async ({ request, response }) =>
+      sendJson(response, 200, await readJsonBody(request)),
+    ),
   },
 ]
 
@@ -69,6 +71,18 @@ test.each([
 ])('%j is read as %j', async (body, expected) => {
   const { ask } = await start()
   expect(await (await ask('/api/json', { method: 'POST', body })).json()).toEqual(expected)
+})
+
+test.each(['/api/json', '/api/fields'])('%s takes JSON of 10 MB and no more', async (path) => {
+  const { ask } = await start()
+  const send = (body: string) => ask(path, { method: 'POST', body })
+  const most = `${' '.repeat(10 * 2 ** 20 - 1)}1`
+  expect(await (await send(most)).json()).toBe(1)
+  const refused = await send(`${most} `)
+  expect([refused.status, await refused.json()]).toEqual([
+    413,
+    { error: 'Share body exceeds 10485760 bytes' },
+  ])
 })
 
 test('a letter that arrives in two pieces stays whole', async () => {

@@ -3,8 +3,10 @@ import { finished } from 'node:stream'
 import { isRecord } from '../shared/isRecord.ts'
 
 export const SHARE_BODY_MAX_BYTES = 200 * 2 ** 20
+/** Read into memory and taken apart in one go, which nothing else may wait for long. */
+const JSON_BODY_MAX_BYTES = 10 * 2 ** 20
 
-/** Routes answer it with 413. */
+/** Answered with 413, whichever route read the body. */
 export class BodyTooLargeError extends Error {
   constructor(maxBytes: number) {
     super(`Share body exceeds ${maxBytes} bytes`)
@@ -32,7 +34,7 @@ export function readBinaryBody(request: IncomingMessage, maxBytes = SHARE_BODY_M
 
 /** An empty body reads as an empty object. */
 export async function readJsonBody(request: IncomingMessage): Promise<unknown> {
-  const text = (await readBinaryBody(request, Number.POSITIVE_INFINITY)).toString('utf8').trim()
+  const text = (await readBinaryBody(request, JSON_BODY_MAX_BYTES)).toString('utf8').trim()
   return text ? JSON.parse(text) : {}
 }
 

@@ -1,16 +1,18 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type ProRouteContext, proFeatures } from '../app/proFeatures.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { readJsonBody } from './bodies.ts'
+import { BodyTooLargeError, readJsonBody } from './bodies.ts'
 import { isSameOriginRequest } from './guard.ts'
-import { sendJson, sendText } from './replies.ts'
+import { sendError, sendJson, sendText } from './replies.ts'
 import { matchPath, type Route } from './route.ts'
 import type { ServerState } from './serverState.ts'
 import { tryServeStatic } from './staticFiles.ts'
 
-/** After two slashes, of either kind, the path's first name would be taken for a host. */
-const parseUrl = ({ url = '/', headers: { host = 'localhost' } }: IncomingMessage) =>
-  new URL(url.replace(/^[/\\]+/, '/'), `http://${host}`)
+/**
+ * After two slashes, of either kind, the path's first name would be taken for a host. The Host header has no part in it:
+ * the guard knows this machine also by names that can't stand in a URL.
+ */
+const parseUrl = ({ url = '/' }: IncomingMessage) => new URL(url.replace(/^[/\\]+/, '/'), 'http://localhost')
 
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 
@@ -74,6 +76,9 @@ export function requestHandler(server: ServerState, routes: readonly Route[]) {
     try {
       await answerRequest(server, routes, request, response)
     } catch (error) {
+      if (error instanceof BodyTooLargeError && !response.headersSent) {
+        return sendError(response, 413, error.message)
+      }
       const path = request.url?.replace(/\?.*/s, '')
       const message = error instanceof Error ? error.message : 'Internal error'
       logger.error('api.request_failed', {

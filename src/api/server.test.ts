@@ -63,6 +63,12 @@ test('a path that begins like another server is one of this one', async () => {
   }
 })
 
+test.each(['::1', '[::1]', 'localhost:99999'])('a request to %s is answered like any other', async (host) => {
+  const { port } = await startTestServer({ recordings: [] })
+  const head = ['GET /api/edition HTTP/1.1', `Host: ${host}`, 'Connection: close', '', '']
+  expect(await sendRaw(port, head.join('\r\n'), 5000)).toEqual({ status: 200, text: '{"edition":"music"}' })
+})
+
 test('HEAD gets the headers of GET', async () => {
   const { ask } = await startTestServer({ recordings: [] })
   const [get, head] = await Promise.all(
