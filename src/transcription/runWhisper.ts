@@ -19,8 +19,8 @@ interface WhisperCall {
 }
 
 /**
- * Both tools end with code 0 also when they couldn't read the sound. Then there is no file, and the reason stands in
- * their error output: on a line of its own, or at the end of a stack.
+ * Both tools end with code 0 also when they couldn't read the sound or write the words. Then there is no file or an empty
+ * one, and the reason may stand in their error output: on a line of its own, or at the end of a stack.
  */
 const hiddenFailure = (stderr: string) =>
   /^error:.*$/m.exec(stderr)?.[0] ??
@@ -37,8 +37,10 @@ export function runWhisper(purpose: 'tx' | 'voice', { tool, path, args, outputNa
       ({ ok: false, message: `${tool} failed (${code}): ${reason}` }) as const
     if (code !== 0) return failed(errorTail(stderr))
     const file = join(folder, outputName)
-    if (existsSync(file)) return { ok: true, output: readFileSync(file, 'utf8') }
-    const reason = hiddenFailure(stderr)
+    const output = existsSync(file) ? readFileSync(file, 'utf8') : null
+    if (output) return { ok: true, output }
+    // A full disk takes the file's name and none of its words.
+    const reason = hiddenFailure(stderr) || (output === '' && 'the transcript is an empty file')
     return reason ? failed(reason) : { ok: true, output: null }
   })
 }

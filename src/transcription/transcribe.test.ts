@@ -3,9 +3,9 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync
 import { dirname, join } from 'node:path'
 import { afterAll, afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { type SpokenLine, writeSpeechModel } from '../../test/models/speechModel.ts'
-import { makeCommand, useStandIns } from '../../test/standIns.ts'
+import { makeCommand, useStandIns, withoutRoom } from '../../test/standIns.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { ffmpegBin } from '../runtime/binaries.ts'
+import { ffmpegBin, whisperCppBin } from '../runtime/binaries.ts'
 import { modelFilePath } from '../runtime/models.ts'
 import { cleanupSampleBundle, extractFullAudioForTranscription } from './sample.ts'
 import { transcribeAudioSample, transcribeModeForStyle } from './transcribe.ts'
@@ -132,6 +132,16 @@ describe('what goes wrong', () => {
     vi.stubEnv('TITLE_TRANSCRIBE_BACKEND', 'whisper_local')
     vi.stubEnv('WHISPER_BIN', useStandIns().pathOf('whisper'))
     await expect(transcribeAudioSample(notSound)).rejects.toThrow(/^whisper failed \(0\): .*Invalid data/s)
+  })
+
+  test.each([
+    ['whisper_cpp', 'WHISPER_CPP_BIN', whisperCppBin, 'the transcript is an empty file'],
+    ['whisper_local', 'WHISPER_BIN', () => useStandIns().pathOf('whisper'), 'No space left on device'],
+  ])('on a full disk %s fails, though it ends well', async (backend, variable, tool, reason) => {
+    speechModel([{ from: 0, to: 2, text: 'I walked out' }])
+    vi.stubEnv('TITLE_TRANSCRIBE_BACKEND', backend)
+    vi.stubEnv(variable, makeCommand(home, 'without-room', withoutRoom(tool())))
+    await expect(transcribeAudioSample(sound, { mode: 'lyrics' })).rejects.toThrow(reason)
   })
 
   test("a take never gets another's words", async () => {
