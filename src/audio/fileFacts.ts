@@ -29,16 +29,18 @@ export function parseFileFacts(description: string): FileFacts {
   }
 }
 
+/** The very answer for a file that ffmpeg had no chance to describe, which it may have another time. */
+export const NOT_PROBED: FileFacts = { durationSeconds: null, createdAt: null }
+
 /** Never fails: a file that ffmpeg can't describe in time has nothing to say. */
-export async function probeFileFacts(path: string): Promise<FileFacts> {
-  const unknown = { durationSeconds: null, createdAt: null }
+export async function probeFileFacts(path: string) {
   try {
-    // Without an output ffmpeg describes the input and then complains, so its exit code says nothing.
-    const { stderr, timedOut } = await runChild(ffmpegBin(), ['-hide_banner', '-i', path], {
+    // Without an output ffmpeg describes the input and then complains, so its exit code says only that it wasn't killed.
+    const { code, stderr, timedOut } = await runChild(ffmpegBin(), ['-hide_banner', '-i', path], {
       timeoutMs: PROBE_TIMEOUT_MS,
     })
-    return timedOut ? unknown : parseFileFacts(stderr)
+    return timedOut || code === null ? NOT_PROBED : parseFileFacts(stderr)
   } catch {
-    return unknown
+    return NOT_PROBED
   }
 }

@@ -58,6 +58,8 @@ export interface IdCacheEntry {
   sourceId: string
   durationSeconds: number | null
   createdAt: string | null
+  /** Whether a missing length is ffmpeg's own answer. Other versions of the app don't say. */
+  isProbed: boolean
 }
 
 /** By relative path. */
@@ -65,7 +67,7 @@ export type IdCache = Record<string, IdCacheEntry>
 
 function readEntry(value: unknown): IdCacheEntry | null {
   if (!isRecord(value)) return null
-  const { size, mtimeMs, sourceId, durationSeconds, createdAt } = value
+  const { size, mtimeMs, sourceId, durationSeconds, createdAt, isProbed } = value
   if (typeof size !== 'number' || typeof mtimeMs !== 'number' || typeof sourceId !== 'string') return null
   return {
     size,
@@ -73,6 +75,7 @@ function readEntry(value: unknown): IdCacheEntry | null {
     sourceId,
     durationSeconds: typeof durationSeconds === 'number' ? durationSeconds : null,
     createdAt: typeof createdAt === 'string' ? createdAt : null,
+    isProbed: isProbed === true,
   }
 }
 

@@ -149,7 +149,7 @@ test('listings that overlap hash each file once', async () => {
   expect(hashed).toHaveLength(3)
 })
 
-test('a length that ffmpeg was too busy to tell is asked for once more, not worked out from the bytes again', async () => {
+test('a length that ffmpeg had no time to tell is asked for once more, one that it told or denied is not', async () => {
   stopClock()
   put('a.m4a')
   put('no sound.wav', 'x'.repeat(2000))
@@ -157,7 +157,8 @@ test('a length that ffmpeg was too busy to tell is asked for once more, not work
   const ffmpeg = join(folder, 'ffmpeg')
   writeFileSync(ffmpeg, `#!/bin/sh\necho >> '${probes}'\nexec '${ffmpegBin()}' "$@"\n`, { mode: 0o755 })
   onTestFinished(() => void vi.unstubAllEnvs())
-  const lengths = async () => (await source().listRecordings()).map((record) => record.durationSeconds)
+  const lengths = async (listed = source()) =>
+    (await listed.listRecordings()).map((record) => record.durationSeconds)
 
   vi.stubEnv('FFMPEG_PATH', join(folder, 'missing'))
   expect(await lengths()).toEqual([null, null])
@@ -167,6 +168,12 @@ test('a length that ffmpeg was too busy to tell is asked for once more, not work
   }
   expect(readFileSync(probes, 'utf8')).toBe('\n\n')
   expect(hashed).toHaveLength(2)
+
+  // As the next start of the app does, with nothing but the cache.
+  vi.resetModules()
+  const { ImportFolderSource: Anew } = await import('./importFolder.ts')
+  expect(await lengths(new Anew(folder, idCachePath))).toEqual([expect.closeTo(1, 1), null])
+  expect(readFileSync(probes, 'utf8')).toBe('\n\n')
 })
 
 test('files that a cloud drive is slow to fetch hold up no other file of the app', async () => {
@@ -204,7 +211,7 @@ test('what a long first listing has worked out survives its end at any moment', 
 test('a damaged cache is an empty one, and one of its entries spoils no other', () => {
   mkdirSync(dirname(idCachePath))
   const entry = { size: 5, mtimeMs: 1.5, sourceId: 'import-1' }
-  const good = { 'a.m4a': { ...entry, durationSeconds: null, createdAt: null } }
+  const good = { 'a.m4a': { ...entry, durationSeconds: null, createdAt: null, isProbed: false } }
   for (const [text, cache] of [
     ['[1, 2]', {}],
     ['7', {}],

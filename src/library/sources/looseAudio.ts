@@ -1,5 +1,5 @@
 import { basename, parse, resolve } from 'node:path'
-import { probeFileFacts } from '../../audio/fileFacts.ts'
+import { NOT_PROBED, probeFileFacts } from '../../audio/fileFacts.ts'
 import { bestRecordedAt } from '../../audio/recordedDate.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isInside } from '../../filesystem/inside.ts'
@@ -54,21 +54,25 @@ function inTurn<T>(idCachePath: string, work: () => Promise<T>) {
   return answer
 }
 
+async function probe(path: string) {
+  const facts = await probeFileFacts(path)
+  return { ...facts, isProbed: facts !== NOT_PROBED }
+}
+
 async function readFile(folder: LooseAudioFolder, { path, stats }: LooseAudioFile): Promise<IdCacheEntry> {
   const hash = await folder.hashFile(path)
-  const facts = await probeFileFacts(path)
   const { size, mtimeMs } = stats
-  return { size, mtimeMs, sourceId: `${folder.idPrefix}${hash.slice(0, 32)}`, ...facts }
+  return { size, mtimeMs, sourceId: `${folder.idPrefix}${hash.slice(0, 32)}`, ...(await probe(path)) }
 }
 
 const probedAgain = new Set<string>()
 
-/** A busy machine may not have told the length in time. A file that has none is asked once more by each process. */
+/** A busy machine may not have told the length in time. Each process asks once more then. */
 async function withLength(path: string, entry: IdCacheEntry): Promise<IdCacheEntry> {
-  if (entry.durationSeconds !== null || probedAgain.has(path)) return entry
+  if (entry.durationSeconds !== null || entry.isProbed || probedAgain.has(path)) return entry
   probedAgain.add(path)
-  const facts = await probeFileFacts(path)
-  return facts.durationSeconds === null ? entry : { ...entry, ...facts }
+  const probed = await probe(path)
+  return probed.isProbed ? { ...entry, ...probed } : entry
 }
 
 function toRecord(folder: LooseAudioFolder, file: LooseAudioFile, entry: IdCacheEntry): VoiceMemoRecord {
