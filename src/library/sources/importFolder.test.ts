@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import {
+  appendFileSync,
   closeSync,
   existsSync,
   mkdirSync,
@@ -140,6 +141,22 @@ test('a file that nobody may read is left out until it can be read, with one war
   const facts = { path: locked, message: 'EPERM: operation not permitted' }
   expect(warn.mock.calls).toEqual([['library.file_skipped', facts]])
   expect(await pathsOf(source())).toEqual(['locked.m4a', 'open.m4a'])
+})
+
+test('a file that is still being written, or gone once it was read, is listed when it is whole', async () => {
+  const [growing, gone] = [put('growing.m4a'), put('gone.m4a')]
+  const away = join(folder, 'away')
+  const busy = async (path: string) => {
+    const hash = await hashFileContents(path)
+    if (path === growing) appendFileSync(path, 'more')
+    else renameSync(path, away)
+    return hash
+  }
+  expect(await pathsOf(source(busy))).toEqual([])
+  renameSync(away, gone)
+  const ids = (await source().listRecordings()).map(({ sourceId }) => sourceId)
+  const hashes = await Promise.all([gone, growing].map(hashFileContents))
+  expect(ids).toEqual(hashes.map((hash) => `import-${hash.slice(0, 32)}`))
 })
 
 test('listings that overlap hash each file once', async () => {

@@ -75,6 +75,10 @@ async function withLength(path: string, entry: IdCacheEntry): Promise<IdCacheEnt
   return probed.isProbed ? { ...entry, ...probed } : entry
 }
 
+/** Whether this was worked out about the file as it is now. */
+const isAbout = (entry: IdCacheEntry, file: LooseAudioFile | null) =>
+  entry.size === file?.stats.size && entry.mtimeMs === file.stats.mtimeMs
+
 function toRecord(folder: LooseAudioFolder, file: LooseAudioFile, entry: IdCacheEntry): VoiceMemoRecord {
   const { relativePath, path, stats } = file
   return {
@@ -118,10 +122,10 @@ export const listLooseAudio = (folder: LooseAudioFolder, limit?: number) =>
     }
 
     const recordOf = async (found: LooseAudioFile) => {
-      const { relativePath, path, stats } = found
+      const { relativePath } = found
       const entry = known[relativePath]
-      if (entry?.size === stats.size && entry.mtimeMs === stats.mtimeMs) {
-        const complete = await withLength(path, entry)
+      if (entry && isAbout(entry, found)) {
+        const complete = await withLength(found.path, entry)
         if (complete !== entry) added[relativePath] = complete
         return toRecord(folder, found, complete)
       }
@@ -129,6 +133,8 @@ export const listLooseAudio = (folder: LooseAudioFolder, limit?: number) =>
       const file = await looseAudioFile(folder.root, relativePath)
       if (!file) return null
       const read = await readFile(folder, file)
+      // A file that is still being written would be another recording each time.
+      if (!isAbout(read, await looseAudioFile(folder.root, relativePath))) return null
       added[relativePath] = read
       if (Date.now() - savedAt >= SAVE_EVERY_MS) save()
       return toRecord(folder, file, read)
