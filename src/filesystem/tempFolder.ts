@@ -2,9 +2,23 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
-export const makeTempFolder = (prefix: string) => mkdtempSync(join(tmpdir(), prefix))
+const made = new Set<string>()
 
-export const removeFolder = (folder: string) => rmSync(folder, { recursive: true, force: true })
+// Whoever is ended in the middle of their work can't clear up any more, and a long recording's sound is large.
+process.on('exit', () => {
+  for (const folder of made) discardFolder(folder)
+})
+
+export function makeTempFolder(prefix: string) {
+  const folder = mkdtempSync(join(tmpdir(), prefix))
+  made.add(folder)
+  return folder
+}
+
+export function removeFolder(folder: string) {
+  rmSync(folder, { recursive: true, force: true })
+  made.delete(folder)
+}
 
 /** For folders whose loss or stay changes nothing: the system clears its temporary folder in time. */
 export function discardFolder(folder: string) {

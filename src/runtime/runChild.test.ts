@@ -43,6 +43,15 @@ test('an abort rejects once the child is gone', () =>
     await expect(sh('true', { signal: control.signal })).rejects.toThrow('aborted')
   }))
 
+test.each(['kill -INT $$', 'exit 255'])(
+  'a tool that may have been ended together with the app is told of a second later: %s',
+  async (end) => {
+    const started = performance.now()
+    await sh(end)
+    expect(performance.now() - started).toBeGreaterThan(990)
+  },
+)
+
 test('a failure in taking the output ends the child and is the answer', async () => {
   const onStdout = () => {
     throw new Error('disk full')

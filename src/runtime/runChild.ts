@@ -1,4 +1,4 @@
-import { execFileSync, spawn } from 'node:child_process'
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 
 export interface ChildOptions {
   cwd?: string
@@ -20,6 +20,18 @@ export interface ChildResult {
   timedOut: boolean
 }
 
+/** What ffmpeg ends with when it's told to end by a signal. */
+const FFMPEG_ENDED = 255
+/** How long this process may need to learn that it's to end, too. */
+const SHARED_END_MS = 1000
+
+const running = new Set<ChildProcess>()
+
+// Left alone, a tool would work on for minutes, for nobody.
+process.on('exit', () => {
+  for (const child of running) child.kill('SIGKILL')
+})
+
 /**
  * Runs a tool to its end. A non-zero exit is a result, since tools disagree on what it means; only a tool that
  * can't be started, or an abort, rejects. When this settles the child is gone, so its files can be removed.
@@ -33,6 +45,7 @@ export function runChild(command: string, args: readonly string[], options: Chil
       env,
       stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     })
+    running.add(child)
     const stdout: Buffer[] = []
     const stderr: Buffer[] = []
     let timedOut = false
@@ -68,24 +81,31 @@ export function runChild(command: string, args: readonly string[], options: Chil
     child.stdin?.end(input)
 
     const settle = (work: () => void) => {
+      running.delete(child)
       clearTimeout(timer)
       signal?.removeEventListener('abort', kill)
       work()
     }
     child.on('error', (error) => settle(() => reject(signal?.aborted ? signal.reason : error)))
-    child.on('close', (code) =>
-      settle(() => {
-        if (signal?.aborted) reject(signal.reason)
-        else if (failure) reject(failure)
-        else
-          resolve({
-            code,
-            stdout: Buffer.concat(stdout),
-            stderr: Buffer.concat(stderr).toString('utf8'),
-            timedOut,
-          })
-      }),
-    )
+    child.on('close', (code, endSignal) => {
+      const end = () =>
+        settle(() => {
+          if (signal?.aborted) reject(signal.reason)
+          else if (failure) reject(failure)
+          else
+            resolve({
+              code,
+              stdout: Buffer.concat(stdout),
+              stderr: Buffer.concat(stderr).toString('utf8'),
+              timedOut,
+            })
+        })
+      // Ctrl-C and a shutdown reach the child and this process together. Told at once, its caller would still have the
+      // time to note that the work failed.
+      const isEndedFromOutside = !child.killed && (endSignal !== null || code === FFMPEG_ENDED)
+      if (isEndedFromOutside) setTimeout(end, SHARED_END_MS)
+      else end()
+    })
   })
 }
 

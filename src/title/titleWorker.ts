@@ -42,6 +42,9 @@ process.on('message', (order: TitleWorkerOrder | null) => {
   else if (order?.type === 'title' || order?.type === 'ask') answer(order)
 })
 
+// Ctrl-C and a shutdown reach this process as well as the app, which may still wait for an answer. It ends when the app does.
+for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
+
 // The app is gone, and nothing here is worth keeping. A mere exit while the model writes would be reported as a crash.
 process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
 
