@@ -1,0 +1,31 @@
+import { resolveContainer } from '../container/place.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { readSettings } from '../settings/settings.ts'
+
+/** Why a pass over the folder shared with the phone runs. */
+export type SyncTrigger = 'startup' | 'safety_poll'
+
+export interface ContainerPassRecord {
+  at: string
+  trigger: SyncTrigger
+  /** Null when there was no container. */
+  root: null
+}
+
+const NOT_YET = "Pellucrane can't exchange recordings with the phone yet."
+
+function containerRoot() {
+  const { syncContainerEnabled, syncContainerPath } = readSettings()
+  return syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root
+}
+
+export async function requestContainerSync(trigger: SyncTrigger): Promise<{ pass: ContainerPassRecord }> {
+  if (containerRoot() !== null) throw new Error(NOT_YET)
+  return { pass: { at: new Date().toISOString(), trigger, root: null } }
+}
+
+/** Whether what other devices write into the container starts a pass. */
+export function setContainerWatchEnabled(enabled: boolean) {
+  const root = enabled ? containerRoot() : null
+  if (root !== null) logger.warn('sync.container_watch_failed', { root, message: NOT_YET })
+}
