@@ -9,6 +9,8 @@ import { getTranscript, isUserWrittenTranscript } from '../database/transcripts.
 import { releaseUserWrittenTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { readLibraryHorizon } from '../processing/libraryHorizon.ts'
+import { markFirstUseComplete } from '../profile/firstUse.ts'
 import { readProfileStamp } from '../profile/stamp.ts'
 import { answerFailures } from './answerFailures.ts'
 import { sendJson } from './replies.ts'
@@ -178,4 +180,12 @@ test("words that a crash left open to the next machine are the user's own again 
   releaseUserWrittenTranscript(index, 'memo-1')
   await startTestServer()
   await expect.poll(() => isUserWrittenTranscript(getTranscript(index, 'memo-1'))).toBe(true)
+})
+
+test('a library that was set up before gets its horizon, a new one when setup ends', async () => {
+  await startTestServer()
+  expect(readLibraryHorizon()).toBeNull()
+  markFirstUseComplete()
+  await startTestServer()
+  expect(readLibraryHorizon()).toBeCloseTo(Date.now(), -5)
 })

@@ -10,6 +10,7 @@ import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { joinTakeFamilies } from '../library/joinTakeFamilies.ts'
 import { Library, type LibrarySource } from '../library/library.ts'
+import { ensureLibraryHorizon } from '../processing/libraryHorizon.ts'
 import { ensureFirstUseStamped, isFirstUseComplete } from '../profile/firstUse.ts'
 import { checkStartup } from '../profile/startupVerdict.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -57,14 +58,24 @@ function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptio
   return state
 }
 
-/** Puts right what the app was at when it last stopped: above all, it saves what was being recorded. */
+/** What must be right before anyone can ask for anything, and before the first pass over the library. */
+function prepareWork({ startup, firstUseComplete, withIndex }: ServerState) {
+  if (startup.kind !== 'ok') return
+  try {
+    if (firstUseComplete) ensureLibraryHorizon()
+    withIndex(protectUserWrittenTranscripts)
+  } catch (error) {
+    logger.warn('server.prepare_failed', { message: errorMessage(error) })
+  }
+}
+
+/** Saves what was being recorded when the app last stopped. */
 async function recoverTakes(state: ServerState) {
   // The version that left them there finishes them.
   if (state.startup.kind === 'newer-profile') return
   try {
     await state.takes.recover()
     if (state.startup.kind === 'ok') {
-      state.withIndex(protectUserWrittenTranscripts)
       await state.withIndex((index) => joinTakeFamilies(index, state.library, state.takes.folder))
     }
     state.library.refresh()
@@ -82,6 +93,7 @@ export async function startApiServer(
   { routes = ROUTES, ...options }: ApiServerOptions = {},
 ): Promise<RunningApiServer> {
   const state = newServerState(options)
+  prepareWork(state)
   // Without a Host header Node would answer by itself, before the guard.
   const server = createServer({ requireHostHeader: false }, requestHandler(state, routes))
   await new Promise<void>((resolve, reject) => {

@@ -1,14 +1,24 @@
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { runWatcher } from '../watch/runWatcher.ts'
+import { runAnalyzeCommand } from './analyze.ts'
 import { formatDoctorReport, runDoctor } from './doctor.ts'
 import { runMemoInspectCommand, runMemoPlayCommand, runMemosListCommand } from './memos.ts'
+import { runRefrainScanCommand } from './refrainScan.ts'
+import { runWatchInstallCommand, runWatchStatusCommand, runWatchUninstallCommand } from './watch.ts'
 
 const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
   ['doctor', async () => console.log(formatDoctorReport(await runDoctor()))],
   ['memos:list', runMemosListCommand],
   ['memo:inspect', runMemoInspectCommand],
   ['memo:play', runMemoPlayCommand],
+  ['analyze:run', runAnalyzeCommand],
+  ['title:refrain-scan', runRefrainScanCommand],
+  ['watch:run', runWatcher],
+  ['watch:install', runWatchInstallCommand],
+  ['watch:uninstall', runWatchUninstallCommand],
+  ['watch:status', runWatchStatusCommand],
 ])
 
 const [name, ...args] = process.argv.slice(2)

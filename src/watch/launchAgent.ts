@@ -1,0 +1,116 @@
+import { spawnSync } from 'node:child_process'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { currentProduct } from '../app/product.ts'
+import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
+import { repoRoot } from '../filesystem/repoRoot.ts'
+import { macCommand } from '../runtime/binaries.ts'
+import { propertyListXml } from './propertyList.ts'
+
+/** Each product has an agent of its own, so both can be installed. */
+export const LAUNCH_AGENT_LABEL = currentProduct().launchAgentLabel
+export const REPO_ROOT = repoRoot(import.meta.url)
+
+/** An agent starts without the user's own PATH, which mostly leads to Homebrew. */
+const TOOL_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
+/** In seconds. launchd waits this long before it starts an agent again that has just ended. */
+const THROTTLE_INTERVAL = 30
+const DETAIL_CHARS = 400
+
+export const launchAgentsDir = () => join(homedir(), 'Library', 'LaunchAgents')
+export const plistPath = () => join(launchAgentsDir(), `${LAUNCH_AGENT_LABEL}.plist`)
+export const resolveCliEntry = () => join(REPO_ROOT, 'dist', 'src', 'cli', 'main.js')
+
+const domain = () => `gui/${process.getuid?.() ?? 0}`
+const service = () => `${domain()}/${LAUNCH_AGENT_LABEL}`
+
+const launchctl = (...args: string[]) => {
+  const { status, stdout, stderr } = spawnSync(macCommand('/bin/launchctl'), args, { encoding: 'utf8' })
+  // Both are null when it couldn't be run.
+  return { ok: status === 0, stdout: stdout ?? '', stderr: stderr ?? '' }
+}
+
+export interface LaunchAgentStatus {
+  installed: boolean
+  plistPath: string
+  /** Whether launchd knows it, which doesn't depend on the file: that may come later or be gone. */
+  loaded: boolean
+  /** What `launchctl` had to say. */
+  detail: string
+}
+
+export function getLaunchAgentStatus(): LaunchAgentStatus {
+  const path = plistPath()
+  const { ok, stdout, stderr } = launchctl('print', service())
+  const detail = ok ? stdout : stderr || stdout || 'not loaded'
+  return { installed: existsSync(path), plistPath: path, loaded: ok, detail: detail.slice(0, DETAIL_CHARS) }
+}
+
+export function buildPlistXml({
+  executable = process.execPath,
+  cliEntry = resolveCliEntry(),
+  workingDirectory = REPO_ROOT,
+} = {}) {
+  const { PATH, PELLUCRANE_APP } = process.env
+  return propertyListXml({
+    Label: LAUNCH_AGENT_LABEL,
+    ProgramArguments: [executable, cliEntry, 'watch:run'],
+    WorkingDirectory: workingDirectory,
+    RunAtLoad: true,
+    KeepAlive: true,
+    ThrottleInterval: THROTTLE_INTERVAL,
+    EnvironmentVariables: {
+      PATH: [...TOOL_FOLDERS, PATH].filter(Boolean).join(':'),
+      // Without it the agent that bears the name of one product would work for the other.
+      ...(PELLUCRANE_APP && { PELLUCRANE_APP }),
+    },
+    StandardOutPath: join(WORKBENCH_LOGS_DIR, 'watcher.out.log'),
+    StandardErrorPath: join(WORKBENCH_LOGS_DIR, 'watcher.err.log'),
+  })
+}
+
+/** launchd runs the watcher from now on, at each login too. One that runs already is started anew. */
+export function installLaunchAgent() {
+  const cliEntry = resolveCliEntry()
+  if (!existsSync(cliEntry)) {
+    throw new Error(
+      `CLI entry not found at ${cliEntry}. Build the command line first, then run watch:install again.`,
+    )
+  }
+  const path = plistPath()
+  mkdirSync(launchAgentsDir(), { recursive: true })
+  // launchd opens the logs there and doesn't make the folder.
+  mkdirSync(WORKBENCH_LOGS_DIR, { recursive: true })
+  writeFileSync(path, buildPlistXml({ cliEntry }))
+
+  const bootstrap = launchctl('bootstrap', domain(), path)
+  const words = bootstrap.stderr + bootstrap.stdout
+  if (!bootstrap.ok) {
+    // Newer systems only speak of an input/output error.
+    if (/already|in use/i.test(words) || getLaunchAgentStatus().loaded) {
+      launchctl('kickstart', '-k', service())
+    } else {
+      const load = launchctl('load', '-w', path)
+      if (!load.ok) {
+        const detail = words || load.stderr || load.stdout || 'unknown error'
+        throw new Error(`Failed to load LaunchAgent: ${detail}`)
+      }
+    }
+  }
+  return { plistPath: path }
+}
+
+export function uninstallLaunchAgent() {
+  const path = plistPath()
+  launchctl('bootout', service())
+  if (existsSync(path)) {
+    launchctl('unload', '-w', path)
+    try {
+      rmSync(path)
+    } catch {
+      // The answer tells that it's still there.
+    }
+  }
+  return { removed: !existsSync(path) }
+}

@@ -1,0 +1,73 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, onTestFinished, test } from 'vitest'
+import { HEARD, makeMemoLibrary } from '../../test/memoLibrary.ts'
+import { makeCommand } from '../../test/standIns.ts'
+import { getTitleSuggestion } from '../database/titleSuggestions.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { REPO_ROOT, resolveCliEntry } from './launchAgent.ts'
+
+afterEach(() => removeFolder(WORKBENCH_HOME))
+
+const SERVER = join(REPO_ROOT, 'dist', 'src', 'api', 'main.js')
+
+/** Some process that holds a watcher. */
+function startProcess(args: readonly string[], env: NodeJS.ProcessEnv) {
+  const watcher = spawn(process.execPath, args, {
+    env: { ...process.env, WORKBENCH_API_PORT: '0', ...env },
+    stdio: ['ignore', 'ignore', 'inherit'],
+  })
+  const ended = once(watcher, 'exit')
+  onTestFinished(() => void watcher.kill('SIGKILL'))
+  return {
+    async end(signal: NodeJS.Signals) {
+      watcher.kill(signal)
+      return (await ended)[0]
+    },
+  }
+}
+
+const isRunning = (pid: number) => {
+  try {
+    return process.kill(pid, 0)
+  } catch {
+    return false
+  }
+}
+
+test.each([
+  ['SIGTERM', 'the watcher alone', [resolveCliEntry(), 'watch:run']],
+  ['SIGINT', 'the server', [SERVER]],
+] as const)(
+  '%s ends %s and the tool that runs for it; the next one takes up the recording again',
+  async (signal, _name, args) => {
+    await makeMemoLibrary(['a'])
+    const folder = makeTempFolder('pellucrane-ended-')
+    onTestFinished(() => removeFolder(folder))
+    const TMPDIR = join(folder, 'tmp')
+    mkdirSync(TMPDIR)
+    const pidFile = join(folder, 'pid')
+    const endless = makeCommand(
+      folder,
+      'whisper-cli',
+      `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`,
+    )
+
+    const interrupted = startProcess(args, { TMPDIR, WHISPER_CPP_BIN: endless })
+    await expect.poll(() => existsSync(pidFile)).toBe(true)
+    expect(await interrupted.end(signal)).toBe(0)
+    await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
+    expect(readdirSync(TMPDIR)).toEqual([])
+    expect(withIndex((index) => getTranscript(index, 'a'))).toBeNull()
+
+    const next = startProcess(args, { TMPDIR })
+    await expect.poll(() => withIndex((index) => getTitleSuggestion(index, 'a')?.status)).toBe('ready')
+    expect(withIndex((index) => getTranscript(index, 'a')?.text)).toBe(HEARD)
+    expect(await next.end(signal)).toBe(0)
+  },
+)
