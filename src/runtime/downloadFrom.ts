@@ -25,7 +25,7 @@ async function saveBody(
   const file = await open(partialDownloadPath(destPath), start > 0 ? 'a' : 'w')
   let received = start
   try {
-    if (totalBytes !== null) noteAnnouncedBytes(destPath, totalBytes)
+    noteAnnouncedBytes(destPath, totalBytes)
     report(received, totalBytes)
     let reported = received
     for await (const chunk of body) {

@@ -161,6 +161,17 @@ test.skipIf(!existsSync('/dev/full'))(
   },
 )
 
+test('a cancelled download never passes for whole, also where nobody told its size', async () => {
+  const control = new AbortController()
+  const mirror = await startMirror(
+    FILE,
+    headed(200, {}, (file) => file),
+  )
+  const cancelled = download([mirror.origin], { signal: control.signal, onProgress: () => control.abort() })
+  await expect(cancelled).rejects.toMatchObject({ name: 'AbortError' })
+  expect(existsSync(destPath)).toBe(false)
+})
+
 test('the title model gets its name only with the right digest, and no download starts without one', async () => {
   const digest = createHash('sha256').update(FILE).digest('hex')
   const mirror = await startMirror(FILE)
@@ -205,4 +216,13 @@ test('all who ask for a model follow one download, until it is removed', async (
     ['models.download_started', { modelId: 'tiny' }],
     ['models.removed', { modelId: 'tiny' }],
   ])
+})
+
+test('a download that begins anew while the model is removed is left alone', async () => {
+  const mirror = await startMirror(FILE, sendHalf)
+  takeModelsFrom(mirror.origin, FILE.length)
+  const arrived = downloadModel('tiny').catch(() => downloadModel('tiny'))
+  await expect.poll(() => partialDownloadBytes(String(modelFilePath('tiny')))).toBe(FILE.length / 2)
+  await removeModel('tiny', async () => {})
+  expect(await arrived).toMatchObject({ downloaded: true })
 })

@@ -48,6 +48,8 @@ async function fillPartialFile({ id, urls, destPath, minBytes, onProgress, signa
   for (const url of urls) {
     try {
       await downloadFrom(url, destPath, report, signal)
+      // A file of unknown size may have seemed whole when the signal cut it off.
+      signal?.throwIfAborted()
       const bytes = partialDownloadBytes(destPath) ?? 0
       if (bytes >= minBytes) return
       removePartialDownload(destPath)

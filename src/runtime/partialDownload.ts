@@ -17,7 +17,7 @@ export function announcedBytes(destPath: string) {
   return isRecord(info) && typeof info.totalBytes === 'number' ? info.totalBytes : null
 }
 
-export const noteAnnouncedBytes = (destPath: string, totalBytes: number) =>
+export const noteAnnouncedBytes = (destPath: string, totalBytes: number | null) =>
   writeFileSync(infoPath(destPath), JSON.stringify({ totalBytes }))
 
 export function removePartialDownload(destPath: string) {

@@ -13,7 +13,8 @@ export async function removeModel(modelId: string, unloadTitleModel: () => Promi
   if (path === null) throw new Error(`Unknown model "${modelId}"`)
   await cancelDownload(modelId)
   if (modelId === LOCAL_TITLE_MODEL_SPEC.id) await unloadTitleModel()
-  await rm(path, { force: true })
+  // First, and at once: whoever saw the old download fail may have begun a new one before the large file is gone.
   removePartialDownload(path)
+  await rm(path, { force: true })
   logger.info('models.removed', { modelId })
 }
