@@ -14,7 +14,8 @@ export function forkTitleProcess(entry = new URL('./titleWorker.js', import.meta
     events.emit('exit', code ?? 128 + constants.signals[signal ?? 'SIGKILL']),
   )
   return Object.assign(events, {
-    postMessage: (message: unknown) => void child.send(message as object, () => {}),
+    // With too many files open there is nothing to send to, as the end of the process then tells.
+    postMessage: (message: unknown) => void child.send?.(message as object, () => {}),
     kill: () => child.kill('SIGKILL'),
   })
 }
