@@ -79,6 +79,12 @@ test.each<[mirror: string, answers: Answer[], failures: string[], ranges: string
     ['all', 'bytes=400-', 'all'],
   ],
   [
+    'has another file by now, tells no size and cuts the line where the old one ended',
+    [cutAfter(400, { 'content-length': 600 }), cutAfter(600, {})],
+    ['stopped at 400 of 600 bytes', 'lost after 600 bytes'],
+    ['all', 'bytes=400-', 'bytes=600-'],
+  ],
+  [
     'has a shorter file by now',
     [cutAfter(400), headed(416, { 'content-range': 'bytes */300' }, () => '')],
     ['stopped at'],
