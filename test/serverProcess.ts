@@ -30,6 +30,8 @@ export async function startServerProcess({ home, store, port = 0 }: ServerFolder
   for await (const line of createInterface(server.stdout)) {
     const [origin] = /http:\S+/.exec(line) ?? []
     if (!origin) continue
+    // What it logs from now on must go somewhere, or it would wait for a reader.
+    server.stdout.resume()
     const kill = async () => {
       server.kill('SIGKILL')
       await ended

@@ -22,10 +22,10 @@ import { createRequestWake } from './requestWake.ts'
 import { runSyncSteps, type SyncStep } from './syncSteps.ts'
 
 /** The quiet period after the last change. */
-export const DEBOUNCE_MS = 8000
+const DEBOUNCE_MS = 8000
 /** How often everything is looked at anyway, whatever the watches told. */
-export const SAFETY_POLL_MS = 300_000
-export const REARM_BASE_MS = 2000
+const SAFETY_POLL_MS = 300_000
+const REARM_BASE_MS = 2000
 
 export interface WatcherHandle {
   /** Resolves once nothing runs. A quiet period counts as nothing. */

@@ -18,7 +18,7 @@ const TOOL_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
 const THROTTLE_INTERVAL = 30
 const DETAIL_CHARS = 400
 
-export const launchAgentsDir = () => join(homedir(), 'Library', 'LaunchAgents')
+const launchAgentsDir = () => join(homedir(), 'Library', 'LaunchAgents')
 export const plistPath = () => join(launchAgentsDir(), `${LAUNCH_AGENT_LABEL}.plist`)
 export const resolveCliEntry = () => join(REPO_ROOT, 'dist', 'src', 'cli', 'main.js')
 
