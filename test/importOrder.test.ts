@@ -26,6 +26,10 @@ const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', '
 /** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
 const OFFERED = [
   'help/helpEditMode.ts',
+  'player/EffectsPopover.tsx',
+  'player/heldAudio.ts',
+  'player/peaks.ts',
+  'player/playbackPosition.ts',
   'settings/settingsTabs.ts',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',
@@ -125,7 +129,7 @@ test.each([
   ['src/shared/tags.ts', 'node:fs'],
   ['web/src/state/library.tsx', 'src/database/open.ts'],
   ['web/src/data/edition.ts', 'web/src/state/library.tsx'],
-  ['web/src/components/notebook/RowMenu.tsx', 'web/src/components/player/Player.tsx'],
+  ['web/src/components/notebook/RowMenu.tsx', 'web/src/components/player/audioRegistry.ts'],
   ['web/src/components/AppShell.tsx', 'web/src/components/notebook/NotebookView.tsx'],
   ['shell/main.ts', 'electron'],
 ])('%s may not import %s', (file, imported) => {

@@ -1,0 +1,28 @@
+/**
+ * What makes the window's sound. An audio element can feed one chain of effects only, and only once, so there is one of
+ * each, kept on the window itself: code that is loaded anew during development finds them there.
+ */
+interface AudioRegistry {
+  audio: HTMLAudioElement | null
+}
+
+declare global {
+  interface Window {
+    __kplAudioRegistry?: AudioRegistry
+  }
+}
+
+export function audioRegistry() {
+  window.__kplAudioRegistry ??= { audio: null }
+  return window.__kplAudioRegistry
+}
+
+/** The window's one player. */
+export function sharedAudioElement() {
+  const registry = audioRegistry()
+  if (!registry.audio) {
+    registry.audio = new Audio()
+    registry.audio.preload = 'metadata'
+  }
+  return registry.audio
+}
