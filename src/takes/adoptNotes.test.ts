@@ -122,6 +122,19 @@ test('what the user has given the recording itself stays, here and on the phone'
   ])
 })
 
+test('a short note is neither lost in a word of the other one nor taken over twice', () => {
+  clearUserTranscript(index, NOTE)
+  setRecordingLabels(index, [
+    { sourceId: NOTE, note: 'C' },
+    { sourceId: RECORDING, note: 'Capo 2' },
+  ])
+  const sidecar = readFileSync(join(home, 'note-0a.meta.json'))
+  adoptNotes(index, home)
+  writeFileSync(join(home, 'note-0a.meta.json'), sidecar)
+  adoptNotes(index, home)
+  expect(getRecordingLabelsByIds(index, [RECORDING]).get(RECORDING)?.note).toBe('Capo 2\nC')
+})
+
 test.each(['deleted', 'trashed'] as const)('a track whose recording was %s meanwhile stays', (state) => {
   setRecordingState(index, RECORDING, state)
   expect(adoptNotes(index, home)).toEqual([])

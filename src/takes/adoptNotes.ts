@@ -76,7 +76,14 @@ function takeNameOver(index: WritableIndex, note: string, recording: string) {
   updateUserTitle(index, recording, name.suggestedTitle)
 }
 
-/** What the user has given the recording itself counts, and a note typed on the track stands below its own. */
+/** The track's note stands below the recording's own, once however often the takeover is cut off. */
+function joinedNotes(own: string, given: string) {
+  const note = given.trim()
+  const isThere = !note || `\n${own}\n`.includes(`\n${note}\n`)
+  return isThere ? own : `${own}\n${note}`.trim()
+}
+
+/** What the user has given the recording itself counts. */
 function takeLabelsOver(index: WritableIndex, note: string, recording: string) {
   const labels = getRecordingLabelsByIds(index, [note, recording])
   const given = labels.get(note)
@@ -90,7 +97,7 @@ function takeLabelsOver(index: WritableIndex, note: string, recording: string) {
       tags: mergeCategoryTags(tags, categoryTagsOf(own.tags)),
       reviewed: own.reviewed || given.reviewed,
       rating: own.rating ?? given.rating,
-      note: own.note.includes(given.note) ? own.note : `${own.note}\n${given.note}`.trim(),
+      note: joinedNotes(own.note, given.note),
     },
   ])
 }
