@@ -82,6 +82,13 @@ test('words the user worked on after the first hearing are left alone until they
   releaseUserWrittenTranscript(index, 'rec:1')
   hear(index, 'la la')
   expect(words(index)).toEqual(['first', 'second', '', 'la la'])
+
+  write(index, 'first', 'second', '', 'love')
+  releaseUserWrittenTranscript(index, 'rec:1')
+  // While the new transcript is made.
+  write(index, 'first', 'second', '', 'true love')
+  hear(index, 'la')
+  expect(words(index)).toEqual(['first', 'second', '', 'true love'])
 })
 
 test('chords survive a new hearing, wherever the user put them', () => {

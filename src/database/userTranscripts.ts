@@ -30,6 +30,8 @@ export const updateUserTranscript = (
   { speechKindIfNew = null }: { speechKindIfNew?: SpeechKind | null | undefined } = {},
 ) =>
   withTransaction(index, () => {
+    // Released words may give way because a copy was kept. There's none of these.
+    protectUserWrittenTranscript(index, sourceId)
     const before = getTranscript(index, sourceId)
     const words = { segments: [...segments], text: textOf(segments), userEdited: true }
     const stored =
