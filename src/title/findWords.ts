@@ -30,6 +30,6 @@ export async function findWords(take: Take, search: WordSearch, withIndex: WithI
     return words
   }
   const heard = (await readEmbeddedWords(take)) ?? (await hearWords(take, search))
-  const usersOwn = withIndex((index) => storeHeardWords(index, heard, { force, before }))
-  return usersOwn ? judgedWords(usersOwn, take.hints) : heard
+  const standing = withIndex((index) => storeHeardWords(index, heard, { force, before }))
+  return standing ? judgedWords(standing, take.hints) : heard
 }

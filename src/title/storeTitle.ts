@@ -11,7 +11,7 @@ import {
 } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
-import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { isSemanticTitle } from '../voice-memos/memoNames.ts'
 import type { ChosenTitle } from './chooseTitle.ts'
 import type { Take, TakeWords } from './take.ts'
@@ -52,11 +52,14 @@ const titleRow = (
   ...outcome,
 })
 
-/** The title that stays where none is wanted, or the user's own is there; null where a new one may be stored. */
-function standingTitle(index: WritableIndex, { take, suggestTitle, replaced }: Titling, words: TakeWords) {
+/** The title that stays where none is wanted, or one is there that must; null where a new one may be stored. */
+function standingTitle(index: WritableIndex, titling: Titling, words: TakeWords) {
+  const { take, suggestTitle, force, replaced } = titling
   const stored = getTitleSuggestion(index, take.sourceId)
   const isUsersOwn = isUserTitle(stored) && !isDeepStrictEqual(stored, replaced)
-  if (suggestTitle && !isUsersOwn) return null
+  // Unless it's forced, a run began without one, perhaps hours ago. The user may have asked for this one since.
+  const isNew = !force && resolveSuggestedTitle(stored) !== null
+  if (suggestTitle && !isUsersOwn && !isNew) return null
   updateTitledWords(index, take.sourceId, titledWords(words))
   return { title: stored?.suggestedTitle ?? null }
 }

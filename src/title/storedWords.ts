@@ -3,7 +3,7 @@ import type { WritableIndex } from '../database/access.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
 import { keepText } from '../database/savedTexts.ts'
 import { withTransaction } from '../database/transaction.ts'
-import { getTranscript, hasUserWords } from '../database/transcripts.ts'
+import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
@@ -17,7 +17,10 @@ export const canReuseTranscript = (row: TranscriptRow | null, fullTranscript: bo
   row?.status === 'ready' && (row.userEdited || !row.isPartial || !fullTranscript)
 
 /** A loop or a few words are what a speech model makes of noise. What the user wrote is never doubted. */
-function speechKindOf({ text, userEdited, sampleSeconds }: TranscriptRow, hints: AcousticHints): SpeechKind {
+function speechKindOf(row: TranscriptRow, hints: AcousticHints): SpeechKind {
+  const { text, userEdited, sampleSeconds } = row
+  // Shortened when it was stored, a loop looks like speech now.
+  if (!userEdited && row.speechKind === 'hallucinated') return 'hallucinated'
   if (!userEdited || text.trim() === '')
     return assessTranscriptQuality({ text, sampleSeconds, ...hints }).speechKind
   return isSung(hints.contentStyle) ? 'lyrics' : 'speech'
@@ -33,7 +36,7 @@ export function judgedWords(row: TranscriptRow, hints: AcousticHints): Transcrip
 
 /**
  * Stores what was heard, minutes after `before` was read. Words that the user edited since then stay, also when the run
- * is forced; older ones are kept as a saved text before they give way. Answers the user's words where they still stand.
+ * is forced; older ones are kept as a saved text before they give way. Answers the words that still stand.
  */
 export const storeHeardWords = (
   index: WritableIndex,
@@ -43,14 +46,18 @@ export const storeHeardWords = (
   withTransaction(index, () => {
     const { sourceId } = heard
     const stored = getTranscript(index, sourceId)
+    const typed = getTypedWords(index, sourceId)
+    // Where only typed words are, nothing was heard yet.
+    const hasWholeTake = stored?.status === 'ready' && !stored.isPartial && typed?.combinedText !== null
+    if (heard.isPartial && hasWholeTake) return stored
     // What is heard goes below words typed before the recording, and takes nothing away.
-    if (!stored || !hasUserWords(stored) || getTypedWords(index, sourceId)) {
+    if (!stored?.userEdited || typed) {
       upsertTranscript(index, heard, { force })
       return null
     }
     upsertTranscript(index, heard, { force: force && isDeepStrictEqual(stored, before) })
     const now = getTranscript(index, sourceId)
-    if (hasUserWords(now)) return now
+    if (now?.userEdited) return now
     keepText(index, stored)
     return null
   })

@@ -9,6 +9,7 @@ import { writeTitleModel } from '../../test/models/titleModel.ts'
 import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
+import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { setTypedWords } from '../database/typedWords.ts'
@@ -89,6 +90,24 @@ const stored = ({ sourceId }: VoiceMemoRecord) =>
     texts: listSavedTexts(index, sourceId).map(({ text }) => text),
   }))
 
+/** Words that an earlier version heard in the whole take, one line a second. */
+const storeLines = ({ sourceId }: VoiceMemoRecord, lines: readonly string[]) =>
+  withIndex((index) =>
+    upsertTranscript(index, {
+      sourceId,
+      text: lines.join('\n'),
+      segments: lines.map((text, t) => ({ t, text })),
+      speechKind: 'lyrics',
+      sampleStartSeconds: 0,
+      sampleSeconds: lines.length,
+      isPartial: false,
+      transcribeBackend: 'older',
+      transcribeModel: 'small',
+      status: 'ready',
+      error: null,
+    }),
+  )
+
 const typeWords = ({ sourceId }: VoiceMemoRecord, text: string) =>
   withIndex((index) => updateUserTranscript(index, sourceId, [{ t: 0, text }]))
 const typeTitle = ({ sourceId }: VoiceMemoRecord, title: string) =>
@@ -136,6 +155,14 @@ test('of a long take one window is enough for a title, but not for its words', a
   // Nor does a window ever take the place of the whole.
   await run(take, { fullTranscript: false, force: true })
   expect(stored(take).words).toMatchObject(whole)
+
+  const other = await makeTake({ seconds: 60 })
+  const onItemStep = at('transcribing', () => storeLines(other, ['heard meanwhile']))
+  await run(other, { fullTranscript: false, onItemStep })
+  expect(stored(other)).toMatchObject({
+    words: { text: 'heard meanwhile' },
+    title: { transcript: 'heard meanwhile' },
+  })
 })
 
 test.each([
@@ -150,31 +177,21 @@ test.each([
   expect(stored(take).words?.transcribeBackend).toBe(backend)
 })
 
-test('words that are there are judged again, and a loop among them is shortened', async () => {
+test('words that are there are judged again, and a loop among them is shortened, which makes no words of it', async () => {
   const take = await makeTake()
-  const segments = Array.from({ length: 8 }, (_, t) => ({ t, text: 'down by the river' }))
-  withIndex((index) =>
-    upsertTranscript(index, {
-      sourceId: take.sourceId,
-      text: segments.map(({ text }) => text).join('\n'),
-      segments,
-      speechKind: 'lyrics',
-      sampleStartSeconds: 0,
-      sampleSeconds: 8,
-      isPartial: false,
-      transcribeBackend: 'older',
-      transcribeModel: 'small',
-      status: 'ready',
-      error: null,
-    }),
-  )
-  await run(take)
-  const { words, title } = stored(take)
-  expect(words).toMatchObject({ segments: segments.slice(0, 2), speechKind: 'hallucinated' })
-  expect([words?.transcribeBackend, title?.suggestedTitle]).toEqual([
-    'older',
-    'Vocal take, words unclear — Mar 1',
-  ])
+  storeLines(take, Array(8).fill('down by the river'))
+  for (const options of [{}, { force: true, reuseTranscript: true }]) {
+    await run(take, options)
+    expect(stored(take)).toMatchObject({
+      words: {
+        text: 'down by the river\ndown by the river',
+        segments: [{ t: 0 }, { t: 1 }],
+        speechKind: 'hallucinated',
+        transcribeBackend: 'older',
+      },
+      title: { suggestedTitle: 'Vocal take, words unclear — Mar 1' },
+    })
+  }
 })
 
 test('a name that the take came with stays until its user asks again', async () => {
@@ -183,6 +200,18 @@ test('a name that the take came with stays until its user asks again', async () 
   expect(stored(take).title).toMatchObject({ status: 'skipped_semantic', suggestedTitle: null })
   expect(await run(take)).toMatchObject({ queued: 0 })
   await run(take, { force: true, reuseTranscript: true })
+  expect(stored(take).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
+})
+
+test('a title asked for while a long run had yet to get there stands', async () => {
+  const take = await makeTake({ title: 'Second Hand Coat' })
+  const control = new RunControl()
+  control.pause()
+  const longRun = run(take, { control })
+  await run(take, { force: true })
+  await run(take, { force: true, reuseTranscript: true })
+  control.resume()
+  expect(await longRun).toMatchObject({ okCount: 1 })
   expect(stored(take).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
 })
 
@@ -232,16 +261,30 @@ test('a take is called by the words that its user wrote, few or repeated as they
   })
 })
 
-test('what is heard goes below words typed before the recording', async () => {
-  const take = await makeTake()
+test('what is heard goes below words typed before the recording, and one window never replaces it', async () => {
+  const take = await makeTake({ seconds: 60 })
   withIndex((index) => setTypedWords(index, take.sourceId, [{ t: 0, text: 'typed' }]))
   typeWords(take, 'typed')
   await run(take, { suggestTitle: false })
-  expect(stored(take)).toMatchObject({
-    words: { text: ['typed', '', ...HEARD].join('\n') },
+  const whole = stored(take)
+  expect(whole).toMatchObject({
+    words: { text: ['typed', '', ...HEARD, ...HEARD].join('\n') },
     title: null,
     texts: [],
   })
+  await run(take, { suggestTitle: false, fullTranscript: false, force: true })
+  expect(stored(take)).toEqual(whole)
+})
+
+test('a copy is kept also of words that the phone’s user typed over a failure', async () => {
+  const take = await makeTake()
+  await run({ ...take, resolvedBackupPath: join(folder, 'gone.m4a') })
+  const { words } = stored(take)
+  if (!words) throw new Error('No failure was stored')
+  const typed = { text: 'typed', segments: [{ t: 0, text: 'typed' }], userEdited: true }
+  withIndex((index) => upsertSyncedTranscript(index, { ...words, ...typed }))
+  await run(take, { force: true })
+  expect(stored(take)).toMatchObject({ words: { text: HEARD.join('\n') }, texts: ['typed'] })
 })
 
 test('a take that cannot be heard has failed, which costs it none of its words', async () => {
