@@ -37,7 +37,9 @@ export function heardWindow({
   if (fullTranscript) return { sampleStartSeconds: 0, sampleSeconds: takeSeconds, isPartial: false }
   const start = sampleStartSeconds(takeSeconds, DEFAULT_TITLE_SAMPLE_SECONDS)
   const sampleSeconds = windowLength(DEFAULT_TITLE_SAMPLE_SECONDS, start, takeSeconds)
-  return { sampleStartSeconds: start, sampleSeconds, isPartial: takeSeconds > sampleSeconds + 0.5 }
+  // A take whose length nobody knows may go on for long.
+  const isPartial = !durationSeconds || takeSeconds > sampleSeconds + 0.5
+  return { sampleStartSeconds: start, sampleSeconds, isPartial }
 }
 
 /** What Voice Memos wrote down itself, where it can be used: nobody needs to hear the take again then. */

@@ -53,7 +53,7 @@ export const storeHeardWords = (
     // What is heard goes below words typed before the recording, and takes nothing away.
     if (!stored?.userEdited || typed) {
       upsertTranscript(index, heard, { force })
-      return null
+      return typed && heard.text.trim() === '' ? stored : null
     }
     upsertTranscript(index, heard, { force: force && isDeepStrictEqual(stored, before) })
     const now = getTranscript(index, sourceId)

@@ -165,6 +165,14 @@ test('of a long take one window is enough for a title, but not for its words', a
   })
 })
 
+test('a window of a take whose length nobody knows is not taken for all of it', async () => {
+  const take = { ...(await makeTake({ seconds: 40 })), durationSeconds: null }
+  await run(take, { fullTranscript: false })
+  expect(stored(take).words).toMatchObject({ sampleSeconds: 30, isPartial: true })
+  await run(take, { force: true, reuseTranscript: true })
+  expect(stored(take).words?.sampleSeconds).toBeCloseTo(40, 0)
+})
+
 test.each([
   ['three words', 'Spoken', ['call', 'Velka', 'tomorrow'], 'apple-voice-memos'],
   ['two words', 'Spoken', ['call', 'Velka'], 'whisper_cpp'],
@@ -274,6 +282,17 @@ test('what is heard goes below words typed before the recording, and one window 
   })
   await run(take, { suggestTitle: false, fullTranscript: false, force: true })
   expect(stored(take)).toEqual(whole)
+})
+
+test('a take is called by the words typed before it when no others are heard', async () => {
+  const take = await makeTake({ style: 'Guitar', quiet: 6 })
+  withIndex((index) => setTypedWords(index, take.sourceId, [{ t: 0, text: 'typed' }]))
+  typeWords(take, 'typed')
+  await run(take)
+  expect(stored(take)).toMatchObject({
+    words: { text: 'typed' },
+    title: { suggestedTitle: TITLE, transcript: 'typed' },
+  })
 })
 
 test('a copy is kept also of words that the phone’s user typed over a failure', async () => {
