@@ -131,16 +131,20 @@ test('however often a pass is asked for while one runs, one follows, after the q
 test('at the start and every five minutes the sync steps run in their order, then a pass', async () => {
   writeSettings({ appleNotesSyncEnabled: true })
   const order: string[] = []
-  const step = (name: string) => async () => void order.push(name)
+  // Only the container asks why it's synced; the others would take the reason for options.
+  const step =
+    (name: string) =>
+    async (...given: unknown[]) =>
+      void order.push([name, ...given].join(' '))
   const { passes, fieldsOf, stop } = startWatcher({
     skipInitialCatchUp: false,
     onDeviceSync: step('device'),
-    onAppleNotesSync: async () => {
-      order.push('notes')
+    onAppleNotesSync: async (...given) => {
+      await step('notes')(...given)
       throw new Error('Notes is not allowed')
     },
-    onContainerSync: async (trigger) => void order.push(`container ${trigger}`),
-    onProcess: step('pass'),
+    onContainerSync: step('container'),
+    onProcess: async () => void order.push('pass'),
   })
   await pass(0)
   expect(order.splice(0)).toEqual(['device', 'notes', 'container startup', 'pass'])
@@ -254,6 +258,29 @@ test('the import folder follows its setting', async () => {
   await pass(300)
   expect(fieldsOf('watch.import_fs_started').map(({ importFolderPath }) => importFolderPath)).toEqual(folders)
   expect(fieldsOf('watch.import_cleared').map(({ reason }) => reason)).toEqual(['startup', 'safety_poll'])
+  stop()
+})
+
+test('folders that went away are watched again once they are back', async () => {
+  const importFolderPath = join(WORKBENCH_HOME, 'Drive')
+  const folders = [memoFolder, importFolderPath]
+  mkdirSync(importFolderPath)
+  const { change, fieldsOf, passes, watches, stop } = startWatcher({
+    importFolderPath,
+    skipContainerSync: true,
+  })
+  for (const folder of folders) rmSync(folder, { recursive: true })
+  await pass(300)
+  expect(watches[0]?.close).toHaveBeenCalledTimes(1)
+  expect(fieldsOf('watch.store_missing')).toHaveLength(1)
+  expect(fieldsOf('watch.import_missing')).toHaveLength(1)
+  for (const folder of folders) mkdirSync(folder)
+  await pass(2)
+  change('new.m4a')
+  await pass(8)
+  expect(passes()).toEqual(['fs:new.m4a'])
+  await pass(290)
+  expect(fieldsOf('watch.import_fs_started')).toHaveLength(2)
   stop()
 })
 

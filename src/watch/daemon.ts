@@ -117,13 +117,13 @@ export function startWatcherDaemon(
     {
       name: 'device_sync',
       isOn: () => !options.skipDeviceSync,
-      sync: onDeviceSync,
+      sync: () => onDeviceSync(),
       onDone: () => incrementTelemetryCounter('deviceSyncRuns'),
     },
     {
       name: 'apple_notes_sync',
       isOn: () => !options.skipAppleNotesSync && isAppleNotesSyncEnabled(),
-      sync: onAppleNotesSync,
+      sync: () => onAppleNotesSync(),
     },
     {
       name: 'container_sync',

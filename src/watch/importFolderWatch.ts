@@ -29,14 +29,15 @@ export function createImportFolderWatch({ findFolder, onChange }: ImportFolderWa
     return started
   }
 
-  /** Follows the setting. Does nothing while the folder it names is watched. */
+  /** Follows the setting. Does nothing while the folder it names is watched. A drive that is taken out ends that. */
   function arm(reason: string) {
     const importFolderPath = findFolder()
-    if (watch && importFolderPath === watched) return
+    const isThere = importFolderPath !== null && existsSync(importFolderPath)
+    if (watch && isThere && importFolderPath === watched) return
     stop()
     watched = importFolderPath
     if (importFolderPath === null) return logger.info('watch.import_cleared', { reason })
-    if (!existsSync(importFolderPath)) {
+    if (!isThere) {
       return logger.warn('watch.import_missing', { importFolderPath, reason })
     }
     try {

@@ -71,11 +71,12 @@ export function createMemoFolderWatch(options: MemoFolderWatchOptions) {
     return started
   }
 
-  /** Does nothing while the watch holds. */
+  /** Does nothing while the watch holds. It doesn't survive its folder, even when that comes back. */
   function arm(reason: string) {
-    if (watch) return
-    clearRetry()
-    if (!existsSync(folder)) return fail(reason, 'missing', true)
+    const isThere = existsSync(folder)
+    if (watch && isThere) return
+    stop()
+    if (!isThere) return fail(reason, 'missing', true)
     try {
       watch = start()
     } catch (error) {
