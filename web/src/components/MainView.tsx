@@ -5,6 +5,7 @@ import { FullDiskAccess } from './noLibrary/FullDiskAccess.tsx'
 import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
 import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
+import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
 
 const SCREENS = {
   notebook: NotebookView,
@@ -25,6 +26,7 @@ interface MainViewProps {
 
 export function MainView({ startup, screen }: MainViewProps) {
   useKeyboardShortcuts()
+  usePlaybackEngine()
   if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
   const Screen = SCREENS[screen]
   return <Screen />

@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { watched } from '../../lib/watched.ts'
 
-/** What the player knows of the audio that it holds. */
+/** What the window's player holds, and what it knows of it. */
 interface HeldAudio {
   id: string | null
   /** 0 until it's known. */
@@ -11,7 +11,9 @@ interface HeldAudio {
   error: string | null
 }
 
-export const heldAudio = watched<HeldAudio>({ id: null, lengthSeconds: 0, error: null })
+export const NO_AUDIO: HeldAudio = { id: null, lengthSeconds: 0, error: null }
+
+export const heldAudio = watched(NO_AUDIO)
 
 type Timed = Pick<UiRecording, 'id' | 'durationSeconds'>
 

@@ -1,0 +1,65 @@
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
+import { userEvent } from 'vitest/browser'
+import { recordingAudioUrl } from '../../data/api/library.ts'
+import type { UiRecording } from '../../data/types.ts'
+import type { PlaybackState } from '../../state/libraryState.ts'
+import { recording } from '../../testing/recordings.ts'
+import { toneUrl } from '../../testing/tone.ts'
+import { AudioPlayer } from './audioPlayer.ts'
+import { sharedAudioElement } from './audioRegistry.ts'
+import { heldAudio, playbackLength } from './heldAudio.ts'
+import { getPlaybackPosition } from './playbackPosition.ts'
+
+vi.mock('../../data/api/library.ts', { spy: true })
+
+// A browser plays nothing in a page that nobody has touched.
+beforeAll(() => userEvent.click(document.documentElement))
+
+/** A window's player, and what it told the library. */
+function openPlayer(url: string) {
+  vi.mocked(recordingAudioUrl).mockReturnValue(url)
+  const told: boolean[] = []
+  const player = new AudioPlayer((isPlaying) => told.push(isPlaying))
+  onTestFinished(player.listen())
+  const follow = (track: UiRecording, known: Partial<PlaybackState> = {}) =>
+    player.follow(track, { recordingId: track.id, playing: true, positionSeconds: 0, speed: 1, ...known })
+  return { follow, told, stops: () => expect.poll(() => told.at(-1)).toBe(false) }
+}
+
+test('it plays from its trim’s start to the trim’s end, and from the start again', async () => {
+  const { follow, stops, told } = openPlayer(toneUrl(3))
+  const track = recording('A', { durationSeconds: 3, trimStartSeconds: 1, trimEndSeconds: 1.6 })
+  follow(track)
+  expect(getPlaybackPosition()).toBe(1)
+  await stops()
+  expect([getPlaybackPosition(), sharedAudioElement().paused]).toEqual([1.6, true])
+  told.push(true)
+  follow(track)
+  expect(getPlaybackPosition()).toBe(1)
+  await stops()
+})
+
+test('a recording whose length isn’t known plays to its end', async () => {
+  const { follow, stops } = openPlayer(toneUrl(0.75))
+  const track = recording('A', { durationSeconds: 0 })
+  follow(track)
+  await stops()
+  expect([playbackLength(track), getPlaybackPosition()]).toEqual([0.75, 0.75])
+})
+
+test('a track that is chosen while another begins goes on playing, until the keyboard’s own key stops it', async () => {
+  const { follow, stops, told } = openPlayer(toneUrl(60))
+  follow(recording('A'))
+  follow(recording('B'))
+  await expect.poll(getPlaybackPosition).toBeGreaterThan(0.3)
+  expect(told).not.toContain(false)
+  sharedAudioElement().pause()
+  await stops()
+})
+
+test('a file that can’t be played says so', async () => {
+  const { follow, stops } = openPlayer(URL.createObjectURL(new Blob(['no sound'])))
+  follow(recording('A'))
+  await stops()
+  expect(heldAudio.get().error).toMatch(/can’t be played/)
+})
