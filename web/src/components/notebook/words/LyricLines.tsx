@@ -1,0 +1,58 @@
+import { memo, useEffect, useRef } from 'react'
+import { usePlaybackPosition } from '../../player/playbackPosition.ts'
+import type { MemoLine } from '../memos.ts'
+import { StyledText } from '../StyledText.tsx'
+import { activeLineIndex, type LineSpan } from './lineTiming.ts'
+
+interface LinesProps {
+  lines: readonly MemoLine[]
+  showChords: boolean
+}
+
+interface LyricLinesProps extends LinesProps {
+  /** When each line is sung. */
+  spans: readonly (LineSpan | null)[]
+  /** The player holds this take. */
+  playbackTarget: boolean
+  playing: boolean
+}
+
+/** The words of a take, to read along. The line being sung is lit and kept in sight. */
+export function LyricLines({ lines, showChords, spans, playbackTarget, playing }: LyricLinesProps) {
+  const seconds = usePlaybackPosition()
+  const lit = playbackTarget ? activeLineIndex(spans, seconds) : -1
+  const litLine = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (!playing || lit < 0) return
+    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
+    litLine.current?.scrollIntoView({ block: 'nearest', behavior: isCalm ? 'instant' : 'smooth' })
+  }, [lit, playing])
+  return <Lines lines={lines} showChords={showChords} lit={lit} litLine={litLine} />
+}
+
+interface LitLinesProps extends LinesProps {
+  lit: number
+  litLine: React.Ref<HTMLDivElement>
+}
+
+/** Drawn anew when another line is lit, not with every move of the player. */
+const Lines = memo(function Lines({ lines, showChords, lit, litLine }: LitLinesProps) {
+  return lines.map(({ text, marks, chords, chordMarks }, index) => (
+    <div
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+      key={index}
+      ref={index === lit ? litLine : undefined}
+      className="lyric-line"
+      aria-current={index === lit || undefined}
+    >
+      {showChords && chords && (
+        <p className="chords" data-caret="chord" data-line={index}>
+          <StyledText text={chords} marks={chordMarks} baseBold />
+        </p>
+      )}
+      <p data-caret="lyric" data-line={index}>
+        <StyledText text={text} marks={marks} />
+      </p>
+    </div>
+  ))
+})

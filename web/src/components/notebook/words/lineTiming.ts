@@ -1,0 +1,141 @@
+import { editorSeed, segmentLines } from '../../../data/transcriptEdit.ts'
+import type { UiRecording } from '../../../data/types.ts'
+
+/**
+ * When each shown line is sung. Only the machine knows: a segment lasts until the next one, and its lines share that
+ * time by their length, which is close enough to read along.
+ */
+
+/** In seconds from the start of the recording; the end is the next line's. */
+export interface LineSpan {
+  start: number
+  end: number
+}
+
+type Segments = NonNullable<UiRecording['transcript']>
+
+/** How alike an edited line must be to one that was heard to be sung at its time. */
+const LINE_MATCH_THRESHOLD = 0.5
+/** How long the last segment lasts where the length of the recording isn't known. */
+const LAST_SEGMENT_SECONDS = 30
+
+/** Were the times heard? An edit gives lines without one their place in the list, and a single typed line 0. */
+export function hasMachineTimes(segments: Segments | null) {
+  const times = (segments ?? []).map(({ t }) => t)
+  const [first = 0] = times
+  if (times.length < 2) return first > 0 && Number.isFinite(first)
+  return (
+    times.every(Number.isFinite) &&
+    times.some((time, index) => time !== index) &&
+    times.some((time) => time !== first)
+  )
+}
+
+function shareOut({ start, end }: LineSpan, lines: readonly string[]) {
+  const weights = lines.map((line) => Math.max(1, line.trim().length))
+  const whole = weights.reduce((sum, weight) => sum + weight, 0)
+  let passed = 0
+  let at = start
+  return weights.map((weight): LineSpan => {
+    passed += weight
+    const from = at
+    at = passed === whole ? end : start + ((end - start) * passed) / whole
+    return { start: from, end: at }
+  })
+}
+
+/** One span for each line that the segments show as. */
+export const segmentLineSpans = (segments: Segments, lyrics: boolean, endSeconds: number) =>
+  segments.flatMap((segment, index) => {
+    const { t: start } = segment
+    const last = endSeconds > start ? endSeconds : start + LAST_SEGMENT_SECONDS
+    const end = Math.max(start, segments[index + 1]?.t ?? last)
+    return shareOut({ start, end }, segmentLines(segment, lyrics))
+  })
+
+const wordsOf = (line: string) =>
+  line
+    .toLowerCase()
+    .replace(/[^\p{L}\p{M}\p{N}\s']/gu, ' ')
+    .replaceAll("'", '')
+    .split(/\s+/)
+    .filter(Boolean)
+
+function shareOfWords(a: readonly string[], b: readonly string[]) {
+  if (!a.length || !b.length) return 0
+  const left = [...a]
+  let pairs = 0
+  for (const word of b) {
+    const at = left.indexOf(word)
+    if (at < 0) continue
+    left.splice(at, 1)
+    pairs += 1
+  }
+  return (2 * pairs) / (a.length + b.length)
+}
+
+/** The share of words that two lines have in common, from 0 to 1. */
+export const lineSimilarity = (a: string, b: string) => shareOfWords(wordsOf(a), wordsOf(b))
+
+/**
+ * For each edited line the index of the old one that it came from, or -1. Both stay in their order, and the pairs are
+ * as alike as they can be in all.
+ */
+export function alignLines(edited: readonly string[], old: readonly string[]) {
+  const oldWords = old.map(wordsOf)
+  const scores = edited.map((line) => {
+    const words = wordsOf(line)
+    return oldWords.map((others) => {
+      const score = shareOfWords(words, others)
+      return score < LINE_MATCH_THRESHOLD ? 0 : score
+    })
+  })
+  // The most that the lines from here on can come to.
+  const best = Array.from({ length: edited.length + 1 }, () => new Float64Array(old.length + 1))
+  const bestFrom = (i: number, j: number) => best[i]?.[j] ?? 0
+  const scoreOf = (i: number, j: number) => scores[i]?.[j] ?? 0
+  for (let i = edited.length - 1; i >= 0; i--) {
+    const row = best[i] as Float64Array
+    for (let j = old.length - 1; j >= 0; j--) {
+      const score = scoreOf(i, j)
+      const paired = score && score + bestFrom(i + 1, j + 1)
+      row[j] = Math.max(paired, bestFrom(i + 1, j), bestFrom(i, j + 1))
+    }
+  }
+
+  const partners = edited.map(() => -1)
+  for (let i = 0, j = 0; i < edited.length && j < old.length; ) {
+    const score = scoreOf(i, j)
+    if (score && bestFrom(i, j) === score + bestFrom(i + 1, j + 1)) {
+      partners[i++] = j++
+    } else if (bestFrom(i, j) === bestFrom(i + 1, j)) i++
+    else j++
+  }
+  return partners
+}
+
+type Timed = Pick<
+  UiRecording,
+  'transcript' | 'originalTranscript' | 'transcriptUserEdited' | 'durationSeconds'
+>
+
+/** When each shown line of a recording is sung; null for one that nobody knows of. */
+export function lineSpans(
+  { transcript, originalTranscript, transcriptUserEdited, durationSeconds }: Timed,
+  lyrics: boolean,
+): (LineSpan | null)[] {
+  if (!transcript?.length) return []
+  const shown = editorSeed(transcript, lyrics).lines
+  const heard = transcriptUserEdited ? originalTranscript : transcript
+  // Words that the user wrote from nothing are their own original.
+  const isTyped = transcriptUserEdited && originalTranscript === transcript
+  if (!heard || isTyped || !hasMachineTimes(heard)) return shown.map(() => null)
+  const spans = segmentLineSpans(heard, lyrics, durationSeconds)
+  if (!transcriptUserEdited) return spans
+  // An edit keeps the old times by position, so its lines are looked for among those that were heard.
+  return alignLines(shown, editorSeed(heard, lyrics).lines).map((partner) => spans[partner] ?? null)
+}
+
+/** The line that's sung at that time, or -1. */
+export const activeLineIndex = (spans: readonly (LineSpan | null)[], seconds: number) =>
+  spans.findIndex((span) => span && span.start <= seconds && seconds < span.end)
