@@ -117,7 +117,7 @@ async function workThrough(
   return result
 }
 
-/** Works on every recording that waits for it, then groups the takes of one song. */
+/** Works on every recording that waits for it, and lets takes follow the titles found. Nothing groups songs yet. */
 export async function processPendingWithGrouping(
   control?: PassControl,
   withIndex: WithIndex = libraryIndex,
