@@ -5,7 +5,7 @@ import {
   activeLineIndex,
   alignLines,
   hasMachineTimes,
-  lineSimilarity,
+  lineSimilarities,
   lineSpans,
   segmentLineSpans,
 } from './lineTiming.ts'
@@ -45,7 +45,7 @@ test.each([
   ['Ça va, été', 'ça va été', 1],
   ['...', '...', 0],
 ])('%s and %s are alike by %d', (a, b, share) => {
-  expect(lineSimilarity(a, b)).toBeCloseTo(share)
+  expect(lineSimilarities([a], [b])[0]?.[0]).toBeCloseTo(share)
 })
 
 const HEARD = ['the ferry leaves at nine', 'and I am on the quay', 'the ferry leaves at nine', 'without me']
