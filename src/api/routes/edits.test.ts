@@ -125,6 +125,30 @@ test('edited words go over those that were heard, until a reset', async () => {
   expect(await reset()).toEqual({ status: 400, body: { error: 'No transcript to reset' } })
 })
 
+test('words that were typed elsewhere since give way only to somebody who has seen them', async () => {
+  const { index, put } = await startLibrary([recordingOf('memo')])
+  const words = (text: string, more = {}) => [{ t: 0, text, ...more }]
+  const save = (text: string, known?: object[]) =>
+    put('memo/transcript', { segments: words(text), knownSegments: known })
+  await save('On the quay (solo)')
+  // The window shows brackets in its own form.
+  expect(await save('From here', words('On the quay [ solo ]'))).toMatchObject({ status: 200 })
+  const segments = words('From the phone', { chords: 'C' })
+  await put('memo/transcript', { segments })
+  expect(await save('From here, too', words('From the phone'))).toEqual({
+    status: 409,
+    body: {
+      error: 'These words were changed somewhere else meanwhile.',
+      transcript: expect.objectContaining({ segments }),
+    },
+  })
+  expect(getTranscript(index, 'memo')?.text).toBe('From the phone')
+  expect(await put('memo/transcript', { segments: [], knownSegments: [] })).toMatchObject({ status: 409 })
+  // Sent again, since the first answer never arrived.
+  expect(await put('memo/transcript', { segments, knownSegments: [] })).toMatchObject({ status: 200 })
+  expect(await save('From here, too', segments)).toMatchObject({ status: 200 })
+})
+
 test.each([
   ['Sung', 'ready', 'Harbour lights', 'lyrics'],
   ['Sung', 'failed', 'Harbour lights', 'speech'],

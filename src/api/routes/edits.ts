@@ -1,3 +1,4 @@
+import type { ReadableIndex } from '../../database/access.ts'
 import { getAnalysesByIds, getAnalysis } from '../../database/analyses.ts'
 import {
   DEFAULT_RECORDING_LABELS,
@@ -7,6 +8,7 @@ import {
 } from '../../database/labels.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
+import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import {
   clearUserTranscript,
   resetUserTranscript,
@@ -15,14 +17,16 @@ import {
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { followFamilyTitles } from '../../library/followTitles.ts'
 import { shownTitleFor } from '../../library/shownTitle.ts'
+import { sameWords } from '../../shared/sameWords.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
+import type { TranscriptSegment } from '../../shared/transcript.ts'
 import { noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
 import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
-import { readJsonBody, readJsonFields } from '../bodies.ts'
+import { readJsonFields } from '../bodies.ts'
 import { forWholeRecording } from '../forRecording.ts'
 import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -71,20 +75,43 @@ function nameByWords(server: ServerState, sourceId: string, text: string) {
   server.library.refresh()
 }
 
+/** What the user typed elsewhere since, on the phone or in another window. Machine words are kept behind an edit anyway. */
+function unseenWords(
+  index: ReadableIndex,
+  sourceId: string,
+  seen: readonly (readonly TranscriptSegment[])[],
+) {
+  const stored = getTranscript(index, sourceId)
+  if (!stored || !hasUserWords(stored)) return null
+  return seen.some((words) => sameWords(words, stored.segments)) ? null : stored
+}
+
 const saveWords = forWholeRecording(async ({ server, request, response }, { sourceId }) => {
-  const segments = parseTranscriptSegments(await readJsonBody(request))
+  const body = await readJsonFields(request)
+  const segments = parseTranscriptSegments(body)
   if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')
+  const known = parseTranscriptSegments({ segments: body.knownSegments })
   const text = segments.map((segment) => segment.text).join('\n')
-  const transcript = server.withIndex((index) => {
-    if (!segments.length) {
-      clearUserTranscript(index, sourceId)
-      return null
-    }
-    const analysis = getAnalysis(index, sourceId)
-    const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
-    const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
-    return updateUserTranscript(index, sourceId, segments, { speechKindIfNew: speechKind })
-  })
+  const { unseen, transcript } = server.withIndex((index) =>
+    withTransaction(index, () => {
+      const unseen = known && unseenWords(index, sourceId, [known, segments])
+      if (unseen) return { unseen }
+      if (!segments.length) {
+        clearUserTranscript(index, sourceId)
+        return { transcript: null }
+      }
+      const analysis = getAnalysis(index, sourceId)
+      const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
+      const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
+      return {
+        transcript: updateUserTranscript(index, sourceId, segments, { speechKindIfNew: speechKind }),
+      }
+    }),
+  )
+  if (unseen) {
+    const error = 'These words were changed somewhere else meanwhile.'
+    return sendJson(response, 409, { error, transcript: transcriptFromRow(unseen) })
+  }
   if (transcript && isWordsOnlyId(sourceId)) nameByWords(server, sourceId, text)
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
