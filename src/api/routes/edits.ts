@@ -21,8 +21,9 @@ import { sameWords } from '../../shared/sameWords.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
 import type { TranscriptSegment } from '../../shared/transcript.ts'
+import { changeTakeSidecar } from '../../takes/folder.ts'
 import { noteTitleFromWords } from '../../takes/newRecordings.ts'
-import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
+import { readTakeSidecar } from '../../takes/sidecar.ts'
 import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -70,8 +71,9 @@ function nameByWords(server: ServerState, sourceId: string, text: string) {
   const { folder } = server.takes
   const sidecar = readTakeSidecar(folder, sourceId)
   if (!sidecar) return
-  const title = noteTitleFromWords(text, sidecar.title ?? 'New Recording')
-  writeTakeSidecar(folder, sourceId, { ...sidecar, title })
+  changeTakeSidecar(folder, sourceId, {
+    title: noteTitleFromWords(text, sidecar.title ?? 'New Recording'),
+  })
   server.library.refresh()
 }
 
