@@ -21,11 +21,26 @@ const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
   ['watch:status', runWatchStatusCommand],
 ])
 
+/**
+ * Left to itself, a signal would end the process without its tools, and leave the sound that they were given. A plain exit
+ * while the title model writes would be reported as a crash.
+ */
+function endWithTools() {
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => {
+      process.emit('exit', 0)
+      process.kill(process.pid, signal)
+    })
+  }
+}
+
 const [name, ...args] = process.argv.slice(2)
 try {
   await loadProFeaturesIfPro()
   const command = COMMANDS.get(name ?? '')
   if (command) {
+    // The watcher sees to its own end.
+    if (command !== runWatcher) endWithTools()
     await command(args)
   } else {
     console.error(`Unknown command: ${name ?? '(none)'}`)

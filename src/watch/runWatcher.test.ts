@@ -16,17 +16,17 @@ afterEach(() => removeFolder(WORKBENCH_HOME))
 
 const SERVER = join(REPO_ROOT, 'dist', 'src', 'api', 'main.js')
 
-/** Some process that holds a watcher. */
+/** Some process that works on the library. */
 function startProcess(args: readonly string[], env: NodeJS.ProcessEnv) {
-  const watcher = spawn(process.execPath, args, {
+  const worker = spawn(process.execPath, args, {
     env: { ...process.env, WORKBENCH_API_PORT: '0', ...env },
     stdio: ['ignore', 'ignore', 'inherit'],
   })
-  const ended = once(watcher, 'exit')
-  onTestFinished(() => void watcher.kill('SIGKILL'))
+  const ended = once(worker, 'exit')
+  onTestFinished(() => void worker.kill('SIGKILL'))
   return {
     async end(signal: NodeJS.Signals) {
-      watcher.kill(signal)
+      worker.kill(signal)
       return (await ended)[0]
     },
   }
@@ -41,11 +41,12 @@ const isRunning = (pid: number) => {
 }
 
 test.each([
-  ['SIGTERM', 'the watcher alone', [resolveCliEntry(), 'watch:run']],
-  ['SIGINT', 'the server', [SERVER]],
+  ['SIGTERM', 'the watcher alone', [resolveCliEntry(), 'watch:run'], 0],
+  ['SIGINT', 'the server', [SERVER], 0],
+  ['SIGTERM', 'a batch run', [resolveCliEntry(), 'analyze:run'], null],
 ] as const)(
   '%s ends %s and the tool that runs for it; the next one takes up the recording again',
-  async (signal, _name, args) => {
+  async (signal, _name, args, code) => {
     await makeMemoLibrary(['a'])
     const folder = makeTempFolder('pellucrane-ended-')
     onTestFinished(() => removeFolder(folder))
@@ -60,7 +61,7 @@ test.each([
 
     const interrupted = startProcess(args, { TMPDIR, WHISPER_CPP_BIN: endless })
     await expect.poll(() => existsSync(pidFile)).toBe(true)
-    expect(await interrupted.end(signal)).toBe(0)
+    expect(await interrupted.end(signal)).toBe(code)
     await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
     expect(readdirSync(TMPDIR)).toEqual([])
     expect(withIndex((index) => getTranscript(index, 'a'))).toBeNull()
@@ -68,6 +69,7 @@ test.each([
     const next = startProcess(args, { TMPDIR })
     await expect.poll(() => withIndex((index) => getTitleSuggestion(index, 'a')?.status)).toBe('ready')
     expect(withIndex((index) => getTranscript(index, 'a')?.text)).toBe(HEARD)
-    expect(await next.end(signal)).toBe(0)
+    // The batch run may have ended by itself.
+    expect([0, code]).toContain(await next.end(signal))
   },
 )
