@@ -35,3 +35,6 @@ export function clearRecordingEffects(id: string) {
   recordingEffects.set([id], FLAT_EFFECTS)
   if (id === recordingId) live.set(FLAT_EFFECTS)
 }
+
+/** What is heard now becomes the effects of all these recordings. */
+export const applyEffectsToAll = (ids: readonly string[]) => recordingEffects.set(ids, live.get())

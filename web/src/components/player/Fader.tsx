@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react'
+import { formatDb } from '../../data/effects/effectLabels.ts'
+import type { Range } from '../../data/effects/range.ts'
+
+interface FaderProps {
+  /** Under it. */
+  label: string
+  /** What is read out before the value. */
+  name: string
+  range: Range
+  db: number
+  onChange: (db: number) => void
+  /** Behind it. */
+  children?: ReactNode
+}
+
+/** An upright slider. */
+export const Fader = ({ label, name, range, db, onChange, children }: FaderProps) => (
+  <div className="fader" data-moved={db !== 0}>
+    <span className="fader-value">{formatDb(db)}</span>
+    <div className="fader-track">
+      {children}
+      <input
+        type="range"
+        aria-label={`${name}, ${formatDb(db)}`}
+        aria-valuetext={formatDb(db)}
+        {...range}
+        value={db}
+        onChange={({ target }) => onChange(target.valueAsNumber)}
+      />
+    </div>
+    <span className="fader-label">{label}</span>
+  </div>
+)
