@@ -72,7 +72,7 @@ export function Equalizer({ isPlaying }: { isPlaying: boolean }) {
           aria-valuemin={QUIETEST_DB}
           aria-valuemax={0}
           aria-valuenow={QUIETEST_DB}
-          className="fader"
+          className="fader desk-output"
         >
           <span className="fader-value">−∞</span>
           <div className="fader-track">
@@ -80,7 +80,7 @@ export function Equalizer({ isPlaying }: { isPlaying: boolean }) {
           </div>
           <span className="fader-label">dB</span>
         </div>
-        <fieldset aria-label="Master output gain">
+        <fieldset aria-label="Master output gain" className="desk-master">
           <Fader
             label="OUT"
             name="Master output"

@@ -1,13 +1,17 @@
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { userEvent } from 'vitest/browser'
 import { recordingAudioUrl } from '../../data/api/library.ts'
+import { gainToDb } from '../../data/effects/decibels.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { PlaybackState } from '../../state/libraryState.ts'
 import { recording } from '../../testing/recordings.ts'
 import { toneUrl } from '../../testing/tone.ts'
+import { buildAudioGraph } from './audioGraph.ts'
 import { AudioPlayer } from './audioPlayer.ts'
 import { sharedAudioElement } from './audioRegistry.ts'
 import { heldAudio, playbackLength } from './heldAudio.ts'
+import { changeEffects } from './liveEffects.ts'
+import { loudestSample } from './loudestSample.ts'
 import { getPlaybackPosition } from './playbackPosition.ts'
 
 vi.mock('../../data/api/library.ts', { spy: true })
@@ -55,6 +59,18 @@ test('a track that is chosen while another begins goes on playing, until the key
   expect(told).not.toContain(false)
   sharedAudioElement().pause()
   await stops()
+})
+
+test('a change of the effects is heard while the track plays', async () => {
+  const { follow } = openPlayer(toneUrl(60))
+  follow(recording('A'))
+  const output = buildAudioGraph()?.output
+  const loudness = () => Math.round(gainToDb(output ? loudestSample(output) : 0))
+  await expect.poll(loudness).toBe(-9)
+  changeEffects({ masterDb: -20 })
+  await expect.poll(loudness).toBe(-29)
+  changeEffects({ masterDb: 0, normalizeEnabled: true })
+  await expect.poll(loudness).toBe(-1)
 })
 
 test('a file that can’t be played says so', async () => {
