@@ -13,6 +13,7 @@ import {
 import {
   appendedSegments,
   getTypedWords,
+  isWorkedOn,
   setTypedCombinedText,
   setTypedWords,
   type TypedWords,
@@ -36,9 +37,7 @@ function typedLinesNow(typed: TypedWords, stored: TranscriptRow | null): readonl
   if (!stored?.userEdited) return typed.segments
   // Nothing was heard yet, so all of it is typed.
   if (typed.combinedText === null) return stored.segments
-  const heard = stored.segments.slice(typed.segments.length)
-  const isWorkedOn = stored.text !== typed.combinedText || heard.some((line) => line.chords || line.marks)
-  if (isWorkedOn && stored.transcribeBackend !== RELEASED_TRANSCRIPT_BACKEND) return null
+  if (isWorkedOn(typed, stored) && stored.transcribeBackend !== RELEASED_TRANSCRIPT_BACKEND) return null
   // Chords and styles are no part of the text, so a line that reads the same may carry new ones.
   return typed.segments.map((line, at) => {
     const now = stored.segments[at]

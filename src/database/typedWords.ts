@@ -1,4 +1,4 @@
-import type { TranscriptSegment } from '../shared/transcript.ts'
+import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { columnsOf } from './columns.ts'
 import { jsonList } from './json.ts'
@@ -38,6 +38,11 @@ export function setTypedWords(
 export function setTypedCombinedText(index: WritableIndex, sourceId: string, text: string) {
   index.prepare('UPDATE typed_words SET combined_text = ? WHERE source_id = ?').run(text, sourceId)
 }
+
+/** The user has worked on the whole since it was put together. Chords and styles of the typed lines stay in any case. */
+export const isWorkedOn = (typed: TypedWords, { text, segments }: Pick<TranscriptRow, 'text' | 'segments'>) =>
+  text !== typed.combinedText ||
+  segments.slice(typed.segments.length).some((line) => line.chords || line.marks)
 
 /** The typed lines, an empty one, and what was heard. */
 export const appendedSegments = (

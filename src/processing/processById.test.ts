@@ -1,15 +1,17 @@
 import { rmSync } from 'node:fs'
 import { afterEach, expect, test } from 'vitest'
-import { HEARD, installModels, makeMemoLibrary } from '../../test/memoLibrary.ts'
+import { HEARD, installModels, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
+import { setTypedWords } from '../database/typedWords.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { modelFilePath } from '../runtime/models.ts'
 import { whisperModel } from '../settings/env.ts'
+import type { TranscriptSegment } from '../shared/transcript.ts'
 import { processRecordingById } from './processById.ts'
 
 afterEach(() => removeFolder(WORKBENCH_HOME))
@@ -43,4 +45,30 @@ test('new words come in place of those the user wrote only once there are any, a
   installModels()
   expect(await transcribe()).toMatchObject({ titleOk: true, titleError: null })
   expect(stored('memo-1')).toMatchObject({ words: { text: HEARD }, title: 'My title', texts: ['Mine'] })
+})
+
+test('a title typed after a new one was asked for stands', async () => {
+  await makeMemoLibrary(['memo-1'])
+  const type = (title: string) => withIndex((index) => updateUserTitle(index, 'memo-1', title))
+  type('Old name')
+  const retitled = processRecordingById('memo-1')
+  type('Mine')
+  expect(await retitled).toMatchObject({ suggestedTitle: 'Mine', titleOk: true })
+  expect(await processRecordingById('memo')).toMatchObject({ suggestedTitle: expect.stringContaining(TITLE) })
+})
+
+test('heard words that got chords give way to new ones below typed words, too', async () => {
+  await makeMemoLibrary(['memo-1'])
+  const edit = (segments: TranscriptSegment[]) =>
+    withIndex((index) => updateUserTranscript(index, 'memo-1', segments))
+  withIndex((index) => setTypedWords(index, 'memo-1', [{ t: 0, text: 'Typed' }]))
+  edit([{ t: 0, text: 'Typed' }])
+  const transcribe = () => processRecordingById('memo-1', { transcribeOnly: true })
+  await transcribe()
+  const { segments = [] } = stored('memo-1').words ?? {}
+  edit(segments.map((line) => (line.text === HEARD ? { ...line, chords: 'Am' } : line)))
+  await transcribe()
+  const { words, texts } = stored('memo-1')
+  expect(words?.segments).toEqual(segments)
+  expect(texts).toEqual(['Typed', words?.text])
 })

@@ -1,3 +1,4 @@
+import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { protectUserWrittenTranscript } from '../database/userTranscripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
@@ -29,12 +30,17 @@ export async function processRecordingById(
   options: ProcessRequestOptions = {},
   withIndex: WithIndex = libraryIndex,
 ) {
+  const titleOf = (sourceId: string) => withIndex((index) => getTitleSuggestion(index, sourceId))
+  // At once: to find the recording may take a while, and the user may type another title meanwhile.
+  const title = titleOf(id)
   const recording = await findRecording(id)
-  const asked = { ...options, userAskedRetitle: true, saveUserTextFirst: true }
+  const { sourceId } = recording
+  const replacedTitle = sourceId === id ? title : titleOf(sourceId)
   try {
+    const asked = { ...options, replacedTitle, saveUserTextFirst: true }
     return await processRecordingRecord(recording, asked, withIndex)
   } finally {
-    withIndex((index) => protectUserWrittenTranscript(index, recording.sourceId))
+    withIndex((index) => protectUserWrittenTranscript(index, sourceId))
   }
 }
 

@@ -5,6 +5,7 @@ import { withTransaction } from '../database/transaction.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { whisperModel } from '../settings/env.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { ProcessPhase, ProcessProgress } from '../shared/processing.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
@@ -24,8 +25,8 @@ export interface ProcessRecordingOptions {
   transcribeOnly?: boolean | undefined
   /** Off, the recording keeps its title. */
   retitle?: boolean | undefined
-  /** The user asked for a new title, in place of their own too. */
-  userAskedRetitle?: boolean | undefined
+  /** What the recording was called when the user asked for a new title. One that they typed since then stands. */
+  replacedTitle?: TitleSuggestionRow | null | undefined
   /** Keeps a copy of the user's words, which a new transcript may then replace. */
   saveUserTextFirst?: boolean | undefined
   onProgress?: ((progress: ProcessProgress) => void) | undefined
@@ -85,7 +86,7 @@ export async function processRecordingRecord(
   withIndex: WithIndex = libraryIndex,
 ): Promise<ProcessRecordingResult> {
   const { sourceId } = recording
-  const { transcribeOnly = false, userAskedRetitle = false, saveUserTextFirst = false } = options
+  const { transcribeOnly = false, saveUserTextFirst = false, replacedTitle } = options
   audioPathOf(recording)
   if (saveUserTextFirst) withIndex((index) => saveUserWords(index, sourceId))
 
@@ -105,7 +106,7 @@ export async function processRecordingRecord(
         fullTranscript: true,
         suggestTitle: retitle,
         reuseTranscript: retitle,
-        replaceUserTitle: userAskedRetitle && retitle,
+        replacedTitle,
         onItemStep: ({ step }) => report(step),
       },
       withIndex,

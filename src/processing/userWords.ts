@@ -2,7 +2,7 @@ import type { WritableIndex } from '../database/access.ts'
 import { keepText } from '../database/savedTexts.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../database/transcripts.ts'
-import { getTypedWords } from '../database/typedWords.ts'
+import { getTypedWords, isWorkedOn } from '../database/typedWords.ts'
 import { releaseUserWrittenTranscript } from '../database/userTranscripts.ts'
 import { logger } from '../diagnostics/logger.ts'
 
@@ -12,7 +12,8 @@ export const saveUserWords = (index: WritableIndex, sourceId: string) =>
     const transcript = getTranscript(index, sourceId)
     if (!transcript || !hasUserWords(transcript) || !transcript.text.trim()) return
     // Words typed before the recording stay on top of whatever is heard.
-    if (getTypedWords(index, sourceId)?.combinedText === transcript.text) return
+    const typed = getTypedWords(index, sourceId)
+    if (typed && !isWorkedOn(typed, transcript)) return
     const n = keepText(index, transcript)
     releaseUserWrittenTranscript(index, sourceId)
     logger.info('process.user_text_saved', { sourceId: sourceId.slice(0, 16), n })

@@ -2,12 +2,12 @@ import { resolveEdition } from '../app/edition.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import type { MachineTranscript } from '../database/machineTranscripts.ts'
 import { listTitleCorrections } from '../database/titleCorrections.ts'
-import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { isAbortError, RunCancelledError, type RunControl } from '../runtime/runControl.ts'
 import { whisperModel } from '../settings/env.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import { readAcousticHints } from './acousticHints.ts'
@@ -41,8 +41,8 @@ export interface TitleItemOptions {
   force?: boolean | undefined
   /** Takes the new title of a forced run from words that are there already. */
   reuseTranscript?: boolean | undefined
-  /** The user asked for a new title in place of their own. */
-  replaceUserTitle?: boolean | undefined
+  /** What the take was called when the user asked for another title. Their own gives way only while it's still this one. */
+  replacedTitle?: TitleSuggestionRow | null | undefined
   onItemStep?: ((step: TitleItemStep) => void) | undefined
   control?: RunControl | undefined
 }
@@ -112,16 +112,14 @@ export async function suggestOne(
   const { fullTranscript = false, suggestTitle = true, force = false, reuseTranscript = false } = options
   const { sourceId } = recording
   const startedAt = Date.now()
-  const { hints, before, title, styleExamples } = withIndex((index) => ({
+  const { hints, before, styleExamples } = withIndex((index) => ({
     hints: readAcousticHints(index, sourceId),
     // What is heard goes below words typed before the recording, so those don't stand for it.
     before: getTypedWords(index, sourceId) ? null : getTranscript(index, sourceId),
-    title: getTitleSuggestion(index, sourceId),
     styleExamples: titleStyleExamplesFor(index, sourceId),
   }))
   const take: Take = { ...recording, fullTranscript, hints, edition: resolveEdition() }
-  const replaced = options.replaceUserTitle ? title : null
-  const titling: Titling = { take, startedAt, suggestTitle, force, replaced }
+  const titling: Titling = { take, startedAt, suggestTitle, force, replaced: options.replacedTitle ?? null }
 
   const report = (step: TitleItemStep['step']) => options.onItemStep?.({ step, sourceId })
   const fail = (error: unknown, store: (index: WritableIndex, message: string) => void) => {

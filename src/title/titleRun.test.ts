@@ -228,7 +228,7 @@ test.each(['transcribing', 'titling'] as const)('a title typed at "%s" stands', 
   typeTitle(take, 'Old name')
   const result = await run(take, {
     force: true,
-    replaceUserTitle: true,
+    replacedTitle: stored(take).title,
     onItemStep: at(step, () => typeTitle(take, 'Mine')),
   })
   expect(result).toMatchObject({ okCount: 1, failedCount: 0 })
@@ -237,7 +237,7 @@ test.each(['transcribing', 'titling'] as const)('a title typed at "%s" stands', 
 
   await run(take, { force: true })
   expect(stored(take).title?.suggestedTitle).toBe('Mine')
-  await run(take, { force: true, reuseTranscript: true, replaceUserTitle: true })
+  await run(take, { force: true, reuseTranscript: true, replacedTitle: stored(take).title })
   expect(stored(take).title?.suggestedTitle).toBe(TITLE)
 })
 
