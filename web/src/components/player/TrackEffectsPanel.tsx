@@ -10,7 +10,7 @@ import { EffectSection } from './EffectSection.tsx'
 import { EffectSlider } from './EffectSlider.tsx'
 import { Equalizer } from './Equalizer.tsx'
 import {
-  applyEffectsToAll,
+  applyLiveEffectsToAll,
   changeEffects,
   clearRecordingEffects,
   selectEffectsRecording,
@@ -39,7 +39,10 @@ export function TrackEffectsPanel({ recordingId }: { recordingId: string }) {
     <fieldset disabled={!isLoaded} onKeyDown={onKeyDown}>
       <div className="flex justify-end gap-2">
         {BETA_SCOPE.applyEffectsToAll && (
-          <NotebookButton size="sm" onClick={() => applyEffectsToAll(state.recordings.map(({ id }) => id))}>
+          <NotebookButton
+            size="sm"
+            onClick={() => applyLiveEffectsToAll(state.recordings.map(({ id }) => id))}
+          >
             Apply to all tracks
           </NotebookButton>
         )}

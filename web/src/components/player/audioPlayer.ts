@@ -85,10 +85,11 @@ export class AudioPlayer {
     else if (audio.paused) void this.#start(recording)
   }
 
-  #hold({ id }: UiRecording, positionSeconds: number) {
+  #hold(recording: UiRecording, positionSeconds: number) {
+    const { id } = recording
     heldAudio.set({ ...NO_AUDIO, id })
     this.#audio.src = recordingAudioUrl(id)
-    this.#moveTo(clampPositionToTrim(positionSeconds, windowOf(this.#recording)))
+    this.#moveTo(clampPositionToTrim(positionSeconds, windowOf(recording)))
   }
 
   #release() {
@@ -98,8 +99,9 @@ export class AudioPlayer {
     setPlaybackPosition(0)
   }
 
-  async #start({ id }: UiRecording) {
+  async #start(recording: UiRecording) {
     const audio = this.#audio
+    const { id } = recording
     pauseOtherMedia(audio)
     selectEffectsRecording(id)
     wakeSound()
@@ -107,7 +109,7 @@ export class AudioPlayer {
       heldAudio.set({ ...NO_AUDIO, id })
       audio.load()
     }
-    const window = windowOf(this.#recording)
+    const window = windowOf(recording)
     const position = clampPositionToTrim(audio.currentTime || getPlaybackPosition(), window)
     const isOver = audio.ended || position >= window.endSeconds - END_STOP_MARGIN_SECONDS
     this.#moveTo(isOver ? window.startSeconds : position)

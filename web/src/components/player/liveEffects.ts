@@ -37,4 +37,4 @@ export function clearRecordingEffects(id: string) {
 }
 
 /** What is heard now becomes the effects of all these recordings. */
-export const applyEffectsToAll = (ids: readonly string[]) => recordingEffects.set(ids, live.get())
+export const applyLiveEffectsToAll = (ids: readonly string[]) => recordingEffects.set(ids, live.get())

@@ -9,6 +9,8 @@ const STEP_MS = 16
 /** Raises what is quiet, following the sound as it plays, until the answered function is called. */
 export function normalize({ chain, compressed }: AudioGraph) {
   const { gain } = chain.normalizer
+  // What raised the track before would tear a louder one.
+  gain.value = 1
   const timer = setInterval(() => {
     if (!currentEffects().normalizeEnabled) {
       gain.value = 1
