@@ -60,7 +60,7 @@ export function processingStateOf({
   return analysis?.status === 'ready' || hasWords ? 'ready' : 'not_processed'
 }
 
-function wordsOf(stored: ApiRecording['transcript']) {
+export function wordsOf(stored: ApiRecording['transcript']) {
   const ready = stored?.status === 'ready' ? stored : null
   const transcript = ready?.segments.length ? apiSegmentsToUi(ready.segments) : null
   return {

@@ -19,3 +19,12 @@ export function writeStored(key: string, value: string | null) {
     // The next start then begins afresh.
   }
 }
+
+/** The keys that begin so. */
+export function storedKeys(beginning: string) {
+  try {
+    return Object.keys(localStorage).filter((key) => key.startsWith(beginning))
+  } catch {
+    return []
+  }
+}

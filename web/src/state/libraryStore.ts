@@ -31,7 +31,14 @@ export type LibraryContextValue = Readonly<{
 }> &
   Pick<
     LibraryStore,
-    'dispatch' | 'reload' | 'refresh' | 'undo' | 'pushUndoEntry' | 'sendEdit' | 'setEditedWords'
+    | 'dispatch'
+    | 'reload'
+    | 'refresh'
+    | 'undo'
+    | 'pushUndoEntry'
+    | 'sendEdit'
+    | 'setEditedWords'
+    | 'showUnsaved'
   >
 
 /** Everything that decides which rows are listed. */
@@ -136,6 +143,7 @@ export class LibraryStore {
       pushUndoEntry: this.pushUndoEntry,
       sendEdit: this.sendEdit,
       setEditedWords: this.setEditedWords,
+      showUnsaved: this.showUnsaved,
     }
   }
 
@@ -147,7 +155,7 @@ export class LibraryStore {
     this.#tell()
   }
 
-  #showUnsaved(unsaved: string | null) {
+  showUnsaved = (unsaved: string | null) => {
     if (unsaved === this.#unsaved) return
     this.#unsaved = unsaved
     this.#tell()
@@ -170,7 +178,7 @@ export class LibraryStore {
     const request = requestFor(before, action)
     this.#show(libraryReducer(before, action), undo ? pushUndo(this.#undoStack, undo) : this.#undoStack)
     if (!request) return
-    this.#showUnsaved(null)
+    this.showUnsaved(null)
     void this.#send(request, action)
   }
 
@@ -181,7 +189,7 @@ export class LibraryStore {
     } catch (error) {
       // A typed title is in the words themselves, since the list is about to show the old one again.
       const what = action.type === 'RENAME' ? `The title “${action.title}”` : 'Your last change'
-      this.#showUnsaved(`${what} wasn’t saved: ${errorMessage(error)}`)
+      this.showUnsaved(`${what} wasn’t saved: ${errorMessage(error)}`)
       this.reload()
     }
   }

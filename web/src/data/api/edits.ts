@@ -38,11 +38,33 @@ export async function saveRecordingTitle(id: string, newTitle: string): Promise<
   return { title, suggestedTitle: suggestedTitle ?? title, userEdited: Boolean(userEdited) }
 }
 
-/** No segments clear the words. */
-export async function saveTranscript(id: string, segments: readonly TranscriptSegment[]) {
-  const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(
-    await request(recordingPath(id, 'transcript'), { method: 'PUT', body: { segments } }),
-    { failed: 'Save transcript failed', read: readDirectly },
-  )
+/** Somebody typed other words since those that an edit began with. The server has kept them. */
+export class NewerWordsError extends Error {
+  readonly words: ApiTranscript
+
+  constructor(message: string, words: ApiTranscript) {
+    super(message)
+    this.words = words
+  }
+}
+
+/** No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them. */
+export async function saveTranscript(
+  id: string,
+  segments: readonly TranscriptSegment[],
+  knownSegments?: readonly TranscriptSegment[],
+) {
+  const reply = await request(recordingPath(id, 'transcript'), {
+    method: 'PUT',
+    body: { segments, knownSegments },
+  })
+  if (reply.status === 409) {
+    const { error, transcript } = await reply.json()
+    throw new NewerWordsError(error, transcript)
+  }
+  const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(reply, {
+    failed: 'Save transcript failed',
+    read: readDirectly,
+  })
   return transcript ?? null
 }

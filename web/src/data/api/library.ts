@@ -1,4 +1,4 @@
-import type { PeaksResponse, RecordingListResponse } from '#shared/apiRecording.ts'
+import type { ApiRecording, PeaksResponse, RecordingListResponse } from '#shared/apiRecording.ts'
 import type { LifecycleState } from '#shared/syncOp.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
@@ -19,6 +19,11 @@ export async function fetchRecordings(limit = 5000): Promise<RecordingListRespon
   last = { text, tag: reply.headers.get('ETag'), list }
   return list
 }
+
+export const fetchRecording = async (id: string) =>
+  accept<ApiRecording>(await request(`recordings/${encodeURIComponent(id)}`), {
+    failed: 'Failed to load the recording',
+  })
 
 /** For a media element. */
 export const recordingAudioUrl = (id: string) => `/api/${recordingPath(id, 'audio')}`

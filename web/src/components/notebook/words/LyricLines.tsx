@@ -1,4 +1,5 @@
-import { memo, useEffect, useRef } from 'react'
+import './words.css'
+import { memo, type Ref, useEffect, useRef } from 'react'
 import { usePlaybackPosition } from '../../player/playbackPosition.ts'
 import type { MemoLine } from '../memos.ts'
 import { StyledText } from '../StyledText.tsx'
@@ -30,14 +31,34 @@ export function LyricLines({ lines, showChords, spans, playbackTarget, playing }
   return <Lines lines={lines} showChords={showChords} lit={lit} litLine={litLine} />
 }
 
+interface LineTextProps {
+  line: MemoLine
+  index: number
+  showChords: boolean
+}
+
+/** Its two parts say what they are, so that a click can open the editor in that place. */
+export const LineText = ({ line, index, showChords }: LineTextProps) => (
+  <>
+    {showChords && line.chords && (
+      <p className="chords" data-caret="chord" data-line={index}>
+        <StyledText text={line.chords} marks={line.chordMarks} baseBold />
+      </p>
+    )}
+    <p data-caret="lyric" data-line={index}>
+      <StyledText text={line.text} marks={line.marks} />
+    </p>
+  </>
+)
+
 interface LitLinesProps extends LinesProps {
   lit: number
-  litLine: React.Ref<HTMLDivElement>
+  litLine: Ref<HTMLDivElement>
 }
 
 /** Drawn anew when another line is lit, not with every move of the player. */
 const Lines = memo(function Lines({ lines, showChords, lit, litLine }: LitLinesProps) {
-  return lines.map(({ text, marks, chords, chordMarks }, index) => (
+  return lines.map((line, index) => (
     <div
       // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
       key={index}
@@ -45,14 +66,7 @@ const Lines = memo(function Lines({ lines, showChords, lit, litLine }: LitLinesP
       className="lyric-line"
       aria-current={index === lit || undefined}
     >
-      {showChords && chords && (
-        <p className="chords" data-caret="chord" data-line={index}>
-          <StyledText text={chords} marks={chordMarks} baseBold />
-        </p>
-      )}
-      <p data-caret="lyric" data-line={index}>
-        <StyledText text={text} marks={marks} />
-      </p>
+      <LineText line={line} index={index} showChords={showChords} />
     </div>
   ))
 })

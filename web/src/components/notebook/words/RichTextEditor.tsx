@@ -1,0 +1,99 @@
+import { clsx } from 'clsx'
+import { type ClipboardEvent, type KeyboardEvent, memo, useLayoutEffect, useRef, useState } from 'react'
+import { type MarkedLine, readMarkedLines, writeSurface } from './richTextSurface.ts'
+
+const STYLE_KEYS = new Map([
+  ['b', 'bold'],
+  ['i', 'italic'],
+  ['u', 'underline'],
+])
+
+interface RichTextEditorProps {
+  /** Only how it begins: writing the text again would take the caret and the undo history away. */
+  initial: readonly MarkedLine[]
+  multiline?: boolean
+  /** For chords, which are bold unless marked. */
+  baseBold?: boolean
+  /** Gets at least one line, and just one without `multiline`. */
+  onChange: (lines: [MarkedLine, ...MarkedLine[]]) => void
+  disabled?: boolean
+  placeholder?: string | undefined
+  className?: string
+  'aria-label': string
+}
+
+const EMPTY: MarkedLine = { text: '' }
+
+const joined = (lines: readonly MarkedLine[]) =>
+  lines.reduce(({ text, marks = [] }, next) => {
+    const moved = (next.marks ?? []).map(({ start, end, style }) => ({
+      start: start + text.length,
+      end: end + text.length,
+      style,
+    }))
+    const all = [...marks, ...moved]
+    return { text: text + next.text, ...(all.length && { marks: all }) }
+  }, EMPTY)
+
+/** A field for words with bold, italic and underlined parts. */
+export const RichTextEditor = memo(function RichTextEditor({
+  initial,
+  multiline = false,
+  baseBold = false,
+  onChange,
+  disabled = false,
+  placeholder,
+  className,
+  'aria-label': label,
+}: RichTextEditorProps) {
+  const surface = useRef<HTMLDivElement>(null)
+  const [first] = useState(initial.length ? initial : [EMPTY])
+  const [isEmpty, setEmpty] = useState(first.every(({ text }) => !text))
+  useLayoutEffect(() => {
+    if (surface.current) writeSurface(surface.current, first, baseBold)
+  }, [first, baseBold])
+
+  const report = () => {
+    const read = surface.current ? readMarkedLines(surface.current, baseBold) : []
+    const [line = EMPTY, ...others] = multiline ? read : [joined(read)]
+    setEmpty(!line.text && others.every(({ text }) => !text))
+    onChange([line, ...others])
+  }
+
+  const press = (event: KeyboardEvent) => {
+    const isCommand = event.metaKey || event.ctrlKey
+    const style = STYLE_KEYS.get(event.key.toLowerCase())
+    if (style && isCommand && !event.altKey && !event.shiftKey) {
+      event.preventDefault()
+      document.execCommand(style)
+    } else if (event.key === 'Enter' && !multiline && !isCommand) event.preventDefault()
+  }
+
+  /** As if typed: how it looked where it comes from stays there. */
+  const paste = (event: ClipboardEvent) => {
+    event.preventDefault()
+    const text = event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n')
+    document.execCommand('insertText', false, multiline ? text : text.replaceAll('\n', ' '))
+  }
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: the elements for that know no styles
+    <div
+      ref={surface}
+      role="textbox"
+      tabIndex={0}
+      aria-label={label}
+      aria-multiline={multiline}
+      aria-disabled={disabled}
+      aria-placeholder={placeholder}
+      data-placeholder={isEmpty ? placeholder : undefined}
+      contentEditable={!disabled}
+      spellCheck
+      className={clsx('words-field', baseBold && 'chords', className)}
+      onInput={report}
+      onKeyDown={press}
+      onPaste={paste}
+      onDrop={(event) => event.preventDefault()}
+    />
+  )
+})

@@ -1,0 +1,135 @@
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from 'react'
+import type { TextMark } from '#shared/transcript.ts'
+import type { WordsView } from '../../../data/edition.ts'
+import { isSecondPress } from '../../../lib/secondPress.ts'
+import { NewerWords } from './NewerWords.tsx'
+import { RichTextEditor } from './RichTextEditor.tsx'
+import { type MarkedLine, placeCaret, selectAllIn, selectWord } from './richTextSurface.ts'
+import type { TranscriptEditor } from './useTranscriptEditor.ts'
+import { type EditCaret, type OpenEdit, typeWords } from './wordsEdits.ts'
+
+const markedLine = (text = '', marks?: TextMark[]): MarkedLine => ({ text, ...(marks && { marks }) })
+
+const TEXT_LABEL = 'Edit transcript'
+const chordsLabel = (line: number) => `Chords for line ${line + 1}`
+const wordsLabel = (line: number) => `Lyric line ${line + 1}`
+
+/** One line under its chords. */
+function LineFields({ edit, line }: { edit: OpenEdit; line: number }) {
+  const { typed, saving } = edit
+  return (
+    <>
+      <RichTextEditor
+        aria-label={chordsLabel(line)}
+        baseBold
+        placeholder="add chords or keys here …"
+        initial={[markedLine(typed.chords[line], typed.chordMarks[line])]}
+        disabled={saving !== null}
+        onChange={([{ text, marks }]) =>
+          typeWords(edit, {
+            chords: typed.chords.with(line, text),
+            chordMarks: typed.chordMarks.with(line, marks),
+          })
+        }
+      />
+      <RichTextEditor
+        aria-label={wordsLabel(line)}
+        initial={[markedLine(typed.lines[line], typed.lineMarks[line])]}
+        disabled={saving !== null}
+        onChange={([{ text, marks }]) =>
+          typeWords(edit, {
+            lines: typed.lines.with(line, text),
+            lineMarks: typed.lineMarks.with(line, marks),
+          })
+        }
+      />
+    </>
+  )
+}
+
+/** All lines in one field, without their chords. */
+function TextField({ edit }: { edit: OpenEdit }) {
+  const { typed, known, saving } = edit
+  return (
+    <RichTextEditor
+      aria-label={TEXT_LABEL}
+      multiline
+      placeholder={known.length ? undefined : 'Write lyrics here…'}
+      initial={typed.lines.map((text, line) => markedLine(text, typed.lineMarks[line]))}
+      disabled={saving !== null}
+      onChange={(lines) =>
+        typeWords(edit, {
+          lines: lines.map(({ text }) => text),
+          lineMarks: lines.map(({ marks }) => marks),
+        })
+      }
+    />
+  )
+}
+
+const START: EditCaret = { field: 'lyric', line: 0, column: Number.POSITIVE_INFINITY }
+
+function takeFocus(body: Element, view: WordsView, caret: EditCaret | 'start') {
+  const { field, line, column } = caret === 'start' ? START : caret
+  const isText = view === 'text'
+  const label = isText ? TEXT_LABEL : field === 'chord' ? chordsLabel(line) : wordsLabel(line)
+  const surface = body.querySelector<HTMLElement>(`[aria-label="${label}"]`)
+  if (!surface) return
+  // The field of a whole song would be brought into the middle of the panel.
+  surface.focus({ preventScroll: isText })
+  if (!isText && caret === 'start') selectAllIn(surface)
+  else placeCaret(surface, isText ? line : 0, column)
+}
+
+/** The fields of an open edit. It's saved as soon as the focus leaves them. */
+export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
+  const body = useRef<HTMLDivElement>(null)
+  const isFresh = useRef(true)
+  const { edit, commit } = editor
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the caret is the user's from then on
+  useLayoutEffect(() => {
+    if (body.current && edit?.caret) takeFocus(body.current, edit.view, edit.caret)
+  }, [])
+  if (!edit) return null
+
+  const press = (event: KeyboardEvent) => {
+    const isDone = event.key === 'Escape' || (event.key === 'Enter' && (event.metaKey || event.ctrlKey))
+    // An input method takes these keys for what is being composed.
+    if (!isDone || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    void commit()
+  }
+  /** A double click on a word opens the words and chooses that one, wherever it has moved as they opened. */
+  const pointDown = (event: MouseEvent) => {
+    if (isFresh.current && isSecondPress(event)) {
+      event.preventDefault()
+      selectWord()
+    }
+    isFresh.current = false
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields have no use for
+    <div
+      ref={body}
+      className="words-editor"
+      // A press between the fields doesn't leave them.
+      tabIndex={-1}
+      onKeyDown={press}
+      onMouseDown={pointDown}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) void commit()
+      }}
+    >
+      {edit.view === 'text' ? (
+        <TextField edit={edit} />
+      ) : (
+        edit.typed.lines.map((_text, line) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+          <LineFields key={line} edit={edit} line={line} />
+        ))
+      )}
+      {edit.newer && <NewerWords edit={edit} newer={edit.newer} />}
+    </div>
+  )
+}

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import type { WordsView } from '../../../data/edition.ts'
+import { editorSeed } from '../../../data/transcriptEdit.ts'
+import { isChanged, segmentsOf } from './editedWords.ts'
+
+const KNOWN = [
+  { t: 0, text: 'The ferry leaves at nine', chords: 'C' },
+  {
+    t: 4,
+    text: 'and I am on the quay',
+    chords: 'G',
+    chordMarks: [{ start: 0, end: 1, style: 'regular' as const }],
+  },
+  { t: 8, text: 'without me it sails', chords: 'Am' },
+  { t: 12, text: 'over the sea' },
+  { t: 16, text: 'the ferry leaves at nine', chords: 'F' },
+]
+
+function edited(lines: string[], view: WordsView = 'text') {
+  const opened = editorSeed(KNOWN, true)
+  const typed = { ...opened, lines, lineMarks: [] }
+  return { view, known: KNOWN, opened, typed }
+}
+
+const [FERRY = '', QUAY = '', SAILS = '', SEA = '', AGAIN = ''] = KNOWN.map(({ text }) => text)
+
+test.each<[string, string[], string[]]>([
+  ['a line added at the top', ['Verse', FERRY, QUAY, SAILS, SEA, AGAIN], ['-', 'C', 'G', 'Am', '-', 'F']],
+  ['a line deleted', [FERRY, SAILS, SEA, AGAIN], ['C', 'Am', '-', 'F']],
+  ['a blank line', [FERRY, '', ' ', QUAY, SAILS, SEA, AGAIN], ['C', 'G', 'Am', '-', 'F']],
+  ['a line rewritten', [FERRY, 'Waiting here', SAILS, SEA, AGAIN], ['C', 'G', 'Am', '-', 'F']],
+  ['two for one', [FERRY, 'Waiting here', 'so long', SAILS], ['C', 'G', '-', 'Am']],
+  ['all rewritten', ['One', 'two'], ['C', 'G']],
+  ['lines moved', [SAILS, SEA, FERRY, QUAY, AGAIN], ['Am', '-', 'C', 'G', 'F']],
+])('chords stay over their words in the text view: %s', (_what, lines, chords) => {
+  expect(segmentsOf(edited(lines)).map((segment) => segment.chords ?? '-')).toEqual(chords)
+})
+
+test('styles of chords go along, and in the chords view every row stays where it was typed', () => {
+  expect(segmentsOf(edited([QUAY]))).toEqual([{ ...KNOWN[1], t: 0 }])
+  expect(segmentsOf(edited([QUAY], 'chords'))).toMatchObject([{ text: QUAY, chords: 'C' }])
+})
+
+test('only what would be stored is a change', () => {
+  const { lines } = editorSeed(KNOWN, true)
+  expect(isChanged(edited([...lines, '', ' ']))).toBe(false)
+  expect(isChanged(edited(lines.slice(1)))).toBe(true)
+  const chords = { ...edited(lines, 'chords') }
+  chords.typed.chords = ['C', 'G', 'Am', 'D', 'F']
+  expect(isChanged(chords)).toBe(true)
+})

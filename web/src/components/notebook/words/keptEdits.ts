@@ -1,0 +1,36 @@
+import { readStored, storedKeys, writeStored } from '../../../lib/storage.ts'
+import type { EditedWords } from './editedWords.ts'
+
+/** An edit that no server has yet, for a window that ends before it does. */
+export interface KeptEdit extends EditedWords {
+  /** Why it couldn't be saved, if that was tried. */
+  error: string | null
+}
+
+/** Windows share their storage, so each edit has a place of its own. */
+const placesFor = (recordingId: string) => `kpl.unsavedWords.${encodeURIComponent(recordingId)}/`
+
+export const newPlace = (recordingId: string) => placesFor(recordingId) + crypto.randomUUID()
+
+export const keptPlaces = (recordingId: string) => storedKeys(placesFor(recordingId))
+
+export const keepEdit = (place: string, { view, known, opened, typed, error }: KeptEdit) =>
+  writeStored(place, JSON.stringify({ view, known, opened, typed, error }))
+
+export const forgetEdit = (place: string) => writeStored(place, null)
+
+export function readKept(place: string): KeptEdit | null {
+  const kept = readStored(place)
+  return kept === null ? null : JSON.parse(kept)
+}
+
+/**
+ * Waits until no other window is at work on the edit, and answers how to let go of it. Null where the browser refuses, as
+ * it does with its storage.
+ */
+export const holdEdit = (place: string, signal = new AbortController().signal) =>
+  new Promise<(() => void) | null>((resolve) => {
+    navigator.locks
+      .request(place, { signal }, () => new Promise<void>((letGo) => resolve(letGo)))
+      .catch(() => resolve(null))
+  })

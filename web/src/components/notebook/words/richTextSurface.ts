@@ -1,0 +1,164 @@
+import type { TextMark } from '#shared/transcript.ts'
+import { type CharStyle, marksFromCharStyles, styledRuns } from '../../../data/textMarks.ts'
+
+/**
+ * An editable element that holds lines of words with their styles. The browser edits it; what it made of that is read from
+ * how the text looks, so that it doesn't matter which elements it used.
+ */
+
+export interface MarkedLine {
+  text: string
+  marks?: TextMark[]
+}
+
+/** A piece of text and where it stands. */
+interface Piece {
+  node: Text
+  line: number
+  start: number
+}
+
+interface ReadLine {
+  text: string
+  /** One for each UTF-16 unit. */
+  styles: CharStyle[]
+}
+
+const isBlock = (node: Node | null) => node instanceof Element && /^(DIV|P|LI)$/.test(node.tagName)
+
+function shownStyle(element: Element, surface: Element): CharStyle {
+  const { fontWeight, fontStyle } = getComputedStyle(element)
+  let underline = false
+  // An underline is drawn under all that an element holds, without their knowing.
+  for (let at: Element | null = element; at && !underline; at = at === surface ? null : at.parentElement) {
+    underline = getComputedStyle(at).textDecorationLine.includes('underline')
+  }
+  return { bold: Number(fontWeight) >= 600, italic: fontStyle !== 'normal', underline }
+}
+
+/** The browser puts a line break at the end of a line to keep it open; that one begins no other. */
+function onlyHoldsLineOpen(lineBreak: Element, surface: Element) {
+  let last: Node = lineBreak
+  while (!last.nextSibling && last.parentNode && last.parentNode !== surface) {
+    last = last.parentNode
+    if (isBlock(last)) return true
+  }
+  return false
+}
+
+export function readSurface(surface: Element) {
+  const lines: ReadLine[] = []
+  const pieces: Piece[] = []
+  const styles = new Map<Element, CharStyle>()
+  let line: ReadLine = { text: '', styles: [] }
+  let hasBegun = false
+
+  const endLine = () => {
+    lines.push(line)
+    line = { text: '', styles: [] }
+    hasBegun = false
+  }
+  const styleOf = (element: Element) => {
+    const style = styles.get(element) ?? shownStyle(element, surface)
+    styles.set(element, style)
+    return style
+  }
+  const readText = (node: Text, parent: Element) => {
+    const text = node.data.replaceAll('\u200b', '')
+    if (!text) return
+    pieces.push({ node, line: lines.length, start: line.text.length })
+    line.text += text
+    line.styles.push(...Array.from({ length: text.length }, () => styleOf(parent)))
+    hasBegun = true
+  }
+  const readChildren = (parent: Element) => {
+    for (const node of parent.childNodes) {
+      if (node instanceof Text) readText(node, parent)
+      else if (node instanceof HTMLBRElement) {
+        if (!onlyHoldsLineOpen(node, surface)) endLine()
+        hasBegun = true
+      } else if (isBlock(node)) {
+        if (hasBegun) endLine()
+        const before = lines.length
+        readChildren(node as Element)
+        // A block that holds others has no line of its own.
+        if (hasBegun || lines.length === before) endLine()
+      } else if (node instanceof Element) readChildren(node)
+    }
+  }
+
+  readChildren(surface)
+  if (hasBegun) endLine()
+  return { lines, pieces }
+}
+
+export const readMarkedLines = (surface: Element, baseBold: boolean) =>
+  readSurface(surface).lines.map(({ text, styles }): MarkedLine => {
+    const marks = marksFromCharStyles(styles, baseBold)
+    return { text, ...(marks && { marks }) }
+  })
+
+function within(tag: 'u' | 'i' | 'b' | 'span', inner: Node) {
+  const element = document.createElement(tag)
+  element.append(inner)
+  return element
+}
+
+/** A division for each line. */
+export function writeSurface(surface: Element, lines: readonly MarkedLine[], baseBold: boolean) {
+  const rows = lines.map(({ text, marks }) => {
+    const row = document.createElement('div')
+    for (const { text: words, bold, italic, underline } of styledRuns(text, marks, baseBold)) {
+      let run: Node = document.createTextNode(words)
+      if (underline) run = within('u', run)
+      if (italic) run = within('i', run)
+      if (bold && !baseBold) run = within('b', run)
+      if (!bold && baseBold) {
+        const regular = within('span', run)
+        regular.style.fontWeight = 'normal'
+        run = regular
+      }
+      row.append(run)
+    }
+    // So that an empty line keeps its height, and can hold the caret.
+    if (!text) row.append(document.createElement('br'))
+    return row
+  })
+  surface.replaceChildren(...rows)
+}
+
+export function placeCaret(surface: Element, line: number, column: number) {
+  const { lines, pieces } = readSurface(surface)
+  const index = Math.max(0, Math.min(line, lines.length - 1))
+  const ofLine = pieces.filter((piece) => piece.line === index)
+  const piece = ofLine.find(({ node, start }) => start + node.length >= column) ?? ofLine.at(-1)
+  if (piece) {
+    const { node, start } = piece
+    getSelection()?.collapse(node, Math.max(0, Math.min(column - start, node.length)))
+  } else getSelection()?.collapse(surface.children[index] ?? surface, 0)
+}
+
+export const selectAllIn = (field: Element) => getSelection()?.selectAllChildren(field)
+
+/** The text under a point of the window. */
+export function caretAtPoint(x: number, y: number) {
+  // Older browsers know only the second.
+  const position = document.caretPositionFromPoint?.(x, y)
+  if (position) return { node: position.offsetNode, offset: position.offset }
+  const range = document.caretRangeFromPoint?.(x, y)
+  return range ? { node: range.startContainer, offset: range.startOffset } : null
+}
+
+/** How many characters stand before it in the element. */
+export function caretOffsetIn(element: Element, { node, offset }: { node: Node; offset: number }) {
+  const before = document.createRange()
+  before.setStart(element, 0)
+  before.setEnd(node, offset)
+  return before.toString().length
+}
+
+/** The word at the caret, as a double click does. */
+export function selectWord() {
+  getSelection()?.modify('move', 'backward', 'word')
+  getSelection()?.modify('extend', 'forward', 'word')
+}

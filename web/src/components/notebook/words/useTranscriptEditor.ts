@@ -1,0 +1,106 @@
+import { type MouseEvent, useEffect, useState } from 'react'
+import { type WordsView, wordsViewForEdition } from '../../../data/edition.ts'
+import { onServerContact, serverContact } from '../../../data/serverContact.ts'
+import type { UiRecording } from '../../../data/types.ts'
+import { readStored, writeStored } from '../../../lib/storage.ts'
+import { useStableCallback } from '../../../lib/useStableCallback.ts'
+import { useEdition } from '../../../state/edition.tsx'
+import { useLibrary } from '../../../state/library.tsx'
+import { caretAtPoint, caretOffsetIn } from './richTextSurface.ts'
+import { beginEdit, type EditCaret, type OpenEdit, reopenKept, saveEdit, useOpenEdit } from './wordsEdits.ts'
+
+const VIEW_KEY = 'kpl.transcriptViewMode'
+
+interface ShownWords {
+  /** Of the take whose words are shown; empty for none. */
+  recordingId: string
+  segments: UiRecording['transcript']
+  /** `isLyricsTranscript` of that take. */
+  lyrics: boolean
+  /** There's nothing to edit. */
+  locked: boolean
+}
+
+/** While the server is away nobody has to wait: what was typed is kept, and sent once it's back. */
+function unlessLost(saving: Promise<boolean>) {
+  return new Promise<boolean>((resolve) => {
+    const look = () => {
+      if (serverContact() === 'lost') resolve(true)
+    }
+    const stop = onServerContact(look)
+    look()
+    void saving.then(resolve).finally(stop)
+  })
+}
+
+/** The place of a click in `LyricLines`. */
+function caretOfClick({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): EditCaret | null {
+  const position = caretAtPoint(clientX, clientY)
+  const line = position?.node.parentElement?.closest<HTMLElement>('[data-caret]')
+  if (!position || !line) return null
+  return {
+    field: line.dataset.caret === 'chord' ? 'chord' : 'lyric',
+    line: Number(line.dataset.line),
+    column: caretOffsetIn(line, position),
+  }
+}
+
+/**
+ * The editor of the shown words. An edit belongs to the recording it was begun on: when another one is shown, or the view
+ * goes away, it's saved for that.
+ */
+export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: ShownWords) {
+  const library = useLibrary()
+  const { setEditedWords } = library
+  const edition = useEdition()
+  const [choice, setChoice] = useState<WordsView>(() =>
+    readStored(VIEW_KEY) === 'chords' ? 'chords' : 'text',
+  )
+  const viewMode = wordsViewForEdition(choice, edition)
+  const edit = useOpenEdit(recordingId)
+  const editing = edit !== null
+
+  useEffect(() => {
+    if (!editing) return undefined
+    setEditedWords(recordingId)
+    return () => setEditedWords(null)
+  }, [editing, recordingId, setEditedWords])
+
+  useEffect(() => {
+    if (editing || !recordingId) return undefined
+    const shown = new AbortController()
+    reopenKept(recordingId, shown.signal)
+    return () => shown.abort()
+  }, [editing, recordingId])
+
+  const leave = useStableCallback(async (id: string) => {
+    if (await saveEdit(id, library)) return
+    const title = library.state.recordings.find((recording) => recording.id === id)?.title
+    library.showUnsaved(`The words you typed for “${title}” aren’t saved yet. Open it to see why.`)
+  })
+  useEffect(() => () => void leave(recordingId), [recordingId, leave])
+
+  const open = (caret: OpenEdit['caret']) => {
+    if (!locked) beginEdit({ recordingId, segments: segments ?? [], lyrics, view: viewMode, caret })
+  }
+  const commit = () => unlessLost(saveEdit(recordingId, library))
+
+  return {
+    edit,
+    editing,
+    saving: Boolean(edit?.saving),
+    error: edit?.error ?? null,
+    viewMode,
+    begin: () => open('start'),
+    beginAt: (click: Pick<MouseEvent, 'clientX' | 'clientY'>) => open(caretOfClick(click) ?? 'start'),
+    showIn(view: WordsView) {
+      setChoice(view)
+      writeStored(VIEW_KEY, view)
+      void commit()
+    },
+    /** Saves and closes. False where that failed, which leaves the words open. */
+    commit,
+  }
+}
+
+export type TranscriptEditor = ReturnType<typeof useTranscriptEditor>

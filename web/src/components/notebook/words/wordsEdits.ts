@@ -1,0 +1,167 @@
+import { useSyncExternalStore } from 'react'
+import type { ApiTranscript } from '#shared/apiRecording.ts'
+import { errorMessage } from '#shared/errorMessage.ts'
+import { sameWords } from '#shared/sameWords.ts'
+import type { TranscriptSegment } from '#shared/transcript.ts'
+import { NewerWordsError, saveTranscript } from '../../../data/api/edits.ts'
+import { fetchRecording } from '../../../data/api/library.ts'
+import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
+import { watched } from '../../../lib/watched.ts'
+import type { LibraryContextValue } from '../../../state/libraryStore.ts'
+import { transcriptAction } from '../../../state/transcriptAction.ts'
+import { isChanged, segmentsOf } from './editedWords.ts'
+import { forgetEdit, holdEdit, type KeptEdit, keepEdit, keptPlaces, newPlace, readKept } from './keptEdits.ts'
+
+export interface EditCaret {
+  field: 'lyric' | 'chord'
+  line: number
+  /** In UTF-16 units. */
+  column: number
+}
+
+/**
+ * The words being edited in this window. What is typed exists nowhere else until the server has it, so an edit belongs to
+ * no view: it stays here until it's saved, whatever closes, and in the window's storage from the first change.
+ *
+ * An edit is replaced with each change but for what is typed, which changes in place: nothing is drawn anew for it.
+ */
+export interface OpenEdit extends KeptEdit {
+  readonly recordingId: string
+  /** In the window's storage. */
+  readonly place: string
+  /** Leaves it to other windows. */
+  readonly letGo: Promise<(() => void) | null>
+  /** Where the caret goes as soon as there's a field; null leaves the focus where it is. */
+  readonly caret: EditCaret | 'start' | null
+  /** The save that's under way, and whether it went well. */
+  readonly saving: Promise<boolean> | null
+  /** What was typed elsewhere since. The user chooses between the two. */
+  readonly newer: ApiTranscript | null
+}
+
+type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit'>
+
+const edits = watched<ReadonlyMap<string, OpenEdit>>(new Map())
+const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
+
+export const useOpenEdit = (recordingId: string) =>
+  useSyncExternalStore(edits.subscribe, () => editOf(recordingId))
+
+const show = (edit: OpenEdit) => edits.set(new Map(edits.get()).set(edit.recordingId, edit))
+
+function change(recordingId: string, changes: Partial<OpenEdit>) {
+  const edit = editOf(recordingId)
+  if (edit) show({ ...edit, ...changes })
+}
+
+interface Beginning extends Pick<OpenEdit, 'recordingId' | 'caret' | 'view'> {
+  segments: readonly TranscriptSegment[]
+  lyrics: boolean
+}
+
+export function beginEdit({ recordingId, segments, lyrics, view, caret }: Beginning) {
+  if (editOf(recordingId)) return
+  const isNew = segments.length === 0
+  const opened = editorSeed(isNew ? [{ t: 0, text: '' }] : segments, lyrics && !isNew)
+  const place = newPlace(recordingId)
+  show({
+    recordingId,
+    place,
+    letGo: holdEdit(place),
+    // Chords come once there are words to put them over.
+    view: isNew ? 'text' : view,
+    known: segments,
+    opened,
+    typed: structuredClone(opened),
+    caret,
+    error: null,
+    saving: null,
+    newer: null,
+  })
+}
+
+export function typeWords({ place, typed, ...edit }: OpenEdit, changes: Partial<EditorSeed>) {
+  Object.assign(typed, changes)
+  keepEdit(place, { ...edit, typed })
+}
+
+/** It's over: saved, or given up by the user. */
+export function endEdit({ recordingId, place, letGo }: OpenEdit) {
+  forgetEdit(place)
+  const others = new Map(edits.get())
+  others.delete(recordingId)
+  edits.set(others)
+  void letGo.then((release) => release?.())
+}
+
+async function send(edit: OpenEdit, { dispatch, sendEdit }: Library) {
+  const { recordingId, known } = edit
+  const segments = segmentsOf(edit)
+  try {
+    const stored = await sendEdit(() => saveTranscript(recordingId, segments, known))
+    dispatch(transcriptAction(recordingId, stored))
+    endEdit(edit)
+    return true
+  } catch (failure) {
+    const newer = failure instanceof NewerWordsError ? failure.words : null
+    const error = newer ? null : errorMessage(failure)
+    keepEdit(edit.place, { ...edit, error })
+    change(recordingId, { saving: null, caret: null, error, newer })
+    return false
+  }
+}
+
+/** Saves what was typed, for the recording it was typed on, and ends the edit. All who ask meanwhile get one answer. */
+export function saveEdit(recordingId: string, library: Library) {
+  const edit = editOf(recordingId)
+  if (edit?.saving) return edit.saving
+  if (edit?.newer) return Promise.resolve(false)
+  if (!edit || !isChanged(edit)) {
+    if (edit) endEdit(edit)
+    return Promise.resolve(true)
+  }
+  const saving = send(edit, library)
+  change(recordingId, { saving, error: null })
+  return saving
+}
+
+/** The user has seen what was typed elsewhere, and wants their own words. */
+export function insistOnEdit({ recordingId, newer }: OpenEdit, library: Library) {
+  if (newer) change(recordingId, { known: newer.segments, newer: null })
+  return saveEdit(recordingId, library)
+}
+
+/** The user wants those that were typed elsewhere. */
+export function giveWay(edit: OpenEdit, { dispatch }: Library) {
+  dispatch(transcriptAction(edit.recordingId, edit.newer))
+  endEdit(edit)
+}
+
+async function reopenFrom(place: string, recordingId: string, signal: AbortSignal) {
+  const release = await holdEdit(place, signal)
+  const kept = readKept(place)
+  const stored = kept && (await fetchRecording(recordingId).catch(() => null))
+  const words = stored?.transcript?.segments ?? []
+  // The answer of a save may have come too late for the window that asked.
+  const isSaved = kept && stored && sameWords(words, segmentsOf(kept))
+  if (isSaved) forgetEdit(place)
+  if (!kept || isSaved || signal.aborted || editOf(recordingId)) {
+    release?.()
+    return
+  }
+  const isNewer = stored?.transcript?.userEdited && !sameWords(words, kept.known)
+  show({
+    ...kept,
+    recordingId,
+    place,
+    letGo: Promise.resolve(release),
+    caret: null,
+    saving: null,
+    newer: isNewer ? stored.transcript : null,
+  })
+}
+
+/** Opens what a window that's gone couldn't save of a recording's words. */
+export const reopenKept = (recordingId: string, signal: AbortSignal) => {
+  for (const place of keptPlaces(recordingId)) void reopenFrom(place, recordingId, signal)
+}
