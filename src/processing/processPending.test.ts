@@ -65,21 +65,37 @@ test('a pass that is told to stop leaves the rest to the next', async () => {
   expect(await processPendingWithGrouping()).toMatchObject({ ids: ['b', 'c'] })
 })
 
-test('a take that was being written down when the app was killed gets its words first, whatever it had before', async () => {
-  await makeMemos(['a', 'b', 'c'], ['b'])
-  withIndex((index) => updateUserTitle(index, 'b', 'Mine'))
+/** A pass in a process that doesn't outlive the first take whose words it wants. */
+async function crashInPass() {
   const folder = makeTempFolder('pellucrane-killer-')
   onTestFinished(() => removeFolder(folder))
   vi.stubEnv('WHISPER_CPP_BIN', makeCommand(folder, 'whisper-cli', 'kill -KILL $PPID'))
   const url = new URL('./processPending.ts', import.meta.url)
   await expect(callInOwnProcess(url, 'processPendingWithGrouping')).rejects.toThrow()
   vi.unstubAllEnvs()
+}
+
+test('a take that was being written down when the app was killed gets its words first, whatever it had before', async () => {
+  await makeMemos(['a', 'b', 'c'], ['b'])
+  withIndex((index) => updateUserTitle(index, 'b', 'Mine'))
+  await crashInPass()
 
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['b', 'c'] })
   withIndex((index) => {
     expect(getTranscript(index, 'b')?.text).toBe(HEARD)
     expect(getTitleSuggestion(index, 'b')?.suggestedTitle).toBe('Mine')
   })
+})
+
+test('a take that the app crashes at each time waits for who asks again, and the next one follows', async () => {
+  await makeMemos(['a', 'b'], ['a'])
+  ask('a', '2026-03-21T10:00:00.000Z')
+  await crashInPass()
+  await crashInPass()
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['b'] })
+  expect(withIndex((index) => getTitleSuggestion(index, 'a'))).toMatchObject({ status: 'failed' })
+  ask('a', '2026-03-21T11:00:00.000Z')
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
 })
 
 test('nothing is marked as failed while there is no model to write words down with', async () => {

@@ -15,7 +15,7 @@ import { readLibraryProgress } from './libraryProgress.ts'
 import { pastLibraryHorizon, selectPendingRecordings } from './pendingRecordings.ts'
 import { setProcessingNow } from './processingNow.ts'
 import { processRecordingRecord } from './processRecording.ts'
-import { clearTakeInHand, findUnfinishedTake, noteTakeInHand } from './takeInHand.ts'
+import { findUnfinishedTake, giveUpDeadlyTake, noteWhileInHand } from './takeInHand.ts'
 
 export interface PassResult {
   /** Recordings whose work ended without an error, whether or not they got a title. */
@@ -52,8 +52,7 @@ async function processTake(take: VoiceMemoRecord, withIndex: WithIndex) {
   logger.info('watch.process.start', logged(take))
   setProcessingNow(take.sourceId)
   try {
-    noteTakeInHand(take.sourceId)
-    await processRecordingRecord(take, {}, withIndex)
+    await noteWhileInHand(take.sourceId, () => processRecordingRecord(take, {}, withIndex))
     logger.info('watch.process.ok', logged(take))
     return true
   } catch (error) {
@@ -61,7 +60,6 @@ async function processTake(take: VoiceMemoRecord, withIndex: WithIndex) {
     return false
   } finally {
     setProcessingNow(null)
-    clearTakeInHand()
   }
 }
 
@@ -75,6 +73,7 @@ async function workThrough(
   withIndex: WithIndex,
 ) {
   const horizon = readLibraryHorizon()
+  withIndex((index) => giveUpDeadlyTake(index, library))
   const unfinished = withIndex(findUnfinishedTake)
   const readProgress = () => withIndex((index) => readLibraryProgress(index, unfinished))
   let progress = readProgress()

@@ -52,7 +52,7 @@ const PERCENT: Record<ProcessPhase, number> = {
 }
 
 /** With it the recording counts as tried, and isn't taken up again by itself. */
-function storeFailure(
+export function storeFailure(
   index: WritableIndex,
   { sourceId, title, durationSeconds }: VoiceMemoRecord,
   startedAt: number,

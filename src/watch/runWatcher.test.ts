@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { HEARD, makeMemoLibrary } from '../../test/memoLibrary.ts'
@@ -59,12 +59,16 @@ test.each([
       `echo $$ > ${pidFile}.new; mv ${pidFile}.new ${pidFile}; exec sleep 600`,
     )
 
-    const interrupted = startProcess(args, { TMPDIR, WHISPER_CPP_BIN: endless })
-    await expect.poll(() => existsSync(pidFile)).toBe(true)
-    expect(await interrupted.end(signal)).toBe(code)
-    await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
-    expect(readdirSync(TMPDIR)).toEqual([])
-    expect(withIndex((index) => getTranscript(index, 'a'))).toBeNull()
+    // However often: the recording has no part in it.
+    for (let times = 0; times < 2; times++) {
+      const interrupted = startProcess(args, { TMPDIR, WHISPER_CPP_BIN: endless })
+      await expect.poll(() => existsSync(pidFile)).toBe(true)
+      expect(await interrupted.end(signal)).toBe(code)
+      await expect.poll(() => isRunning(Number(readFileSync(pidFile, 'utf8')))).toBe(false)
+      expect(readdirSync(TMPDIR)).toEqual([])
+      expect(withIndex((index) => getTranscript(index, 'a'))).toBeNull()
+      rmSync(pidFile)
+    }
 
     const next = startProcess(args, { TMPDIR })
     await expect.poll(() => withIndex((index) => getTitleSuggestion(index, 'a')?.status)).toBe('ready')
