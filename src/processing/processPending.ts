@@ -73,8 +73,10 @@ async function workThrough(
   withIndex: WithIndex,
 ) {
   const horizon = readLibraryHorizon()
-  withIndex((index) => giveUpDeadlyTake(index, library))
-  const unfinished = withIndex(findUnfinishedTake)
+  const unfinished = withIndex((index) => {
+    giveUpDeadlyTake(index, library)
+    return findUnfinishedTake(index)
+  })
   const readProgress = () => withIndex((index) => readLibraryProgress(index, unfinished))
   let progress = readProgress()
   const pending = selectPendingRecordings(library, progress)
