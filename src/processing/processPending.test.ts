@@ -12,6 +12,7 @@ import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
+import { writeLibraryHorizon } from './libraryHorizon.ts'
 import { processPendingWithGrouping } from './processPending.ts'
 
 afterEach(() => removeFolder(WORKBENCH_HOME))
@@ -63,6 +64,13 @@ test('a pass that is told to stop leaves the rest to the next', async () => {
   )
   expect(await processPendingWithGrouping(control)).toMatchObject({ ids: ['a'], pendingCount: 3 })
   expect(await processPendingWithGrouping()).toMatchObject({ ids: ['b', 'c'] })
+})
+
+test('once setup is finished, a pass that began before it leaves the library to the user', async () => {
+  await makeMemos(['a', 'b'], [])
+  expect(await processPendingWithGrouping(beforeEachTake(() => writeLibraryHorizon()))).toMatchObject({
+    ids: ['a'],
+  })
 })
 
 /** A pass in a process that doesn't outlive the first take whose words it wants. */

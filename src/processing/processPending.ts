@@ -72,7 +72,6 @@ async function workThrough(
   control: PassControl | undefined,
   withIndex: WithIndex,
 ) {
-  const horizon = readLibraryHorizon()
   const unfinished = withIndex((index) => {
     giveUpDeadlyTake(index, library)
     return findUnfinishedTake(index)
@@ -80,7 +79,7 @@ async function workThrough(
   const readProgress = () => withIndex((index) => readLibraryProgress(index, unfinished))
   let progress = readProgress()
   const pending = selectPendingRecordings(library, progress)
-  let waiting = pastLibraryHorizon(pending, horizon, progress.requested)
+  let waiting = pastLibraryHorizon(pending, readLibraryHorizon(), progress.requested)
   logger.info('watch.pending', {
     total: library.length,
     attempted: progress.attempted.size,
@@ -113,7 +112,8 @@ async function workThrough(
     } catch {
       progress = { ...progress, requested: [] }
     }
-    waiting = pastLibraryHorizon(selectPendingRecordings(left, progress), horizon, progress.requested)
+    const stillPending = selectPendingRecordings(left, progress)
+    waiting = pastLibraryHorizon(stillPending, readLibraryHorizon(), progress.requested)
   }
   return result
 }
