@@ -43,3 +43,13 @@ export async function readJsonFields(request: IncomingMessage) {
   const body = await readJsonBody(request)
   return isRecord(body) ? body : {}
 }
+
+/** The same, where a body that can't be read counts as an empty one. */
+export async function readFieldsIfAny(request: IncomingMessage) {
+  try {
+    return await readJsonFields(request)
+  } catch (error) {
+    if (error instanceof SyntaxError) return {}
+    throw error
+  }
+}

@@ -3,6 +3,7 @@ import { sendError } from './replies.ts'
 import type { ApiCall, Route } from './route.ts'
 
 export const RECORDING_NOT_FOUND = 'Recording not found'
+export const NO_AUDIO = 'Audio file missing'
 
 type Work = (call: ApiCall, recording: VoiceMemoRecord) => Promise<void> | void
 
@@ -20,3 +21,12 @@ export const forRecording = forFound('find')
 
 /** For a route that changes the recording: half an id could name another one than was meant. */
 export const forWholeRecording = forFound('findWhole')
+
+/** For a route that reads the recording's sound. */
+export const withAudio =
+  (handle: (call: ApiCall, recording: VoiceMemoRecord, audioPath: string) => Promise<void>): Work =>
+  async (call, recording) => {
+    const audioPath = await call.server.library.resolveAudio(recording)
+    if (!audioPath) return sendError(call.response, 404, NO_AUDIO)
+    return handle(call, recording, audioPath)
+  }

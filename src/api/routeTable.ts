@@ -1,5 +1,6 @@
 import type { Route } from './route.ts'
 import { analyzeRoutes } from './routes/analyze.ts'
+import { clipRoutes } from './routes/clips.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
@@ -8,6 +9,7 @@ import { modelRoutes } from './routes/models.ts'
 import { processingRoutes } from './routes/processing.ts'
 import { settingsRoutes } from './routes/settings.ts'
 import { systemRoutes } from './routes/system.ts'
+import { trackExtraRoutes } from './routes/trackExtras.ts'
 
 /** In the order in which they are tried. */
 export const ROUTES: readonly Route[] = [
@@ -16,6 +18,8 @@ export const ROUTES: readonly Route[] = [
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,
+  ...trackExtraRoutes,
+  ...clipRoutes,
   ...processingRoutes,
   ...analyzeRoutes,
   ...modelRoutes,

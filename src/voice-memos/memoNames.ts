@@ -18,6 +18,7 @@ const PLACEHOLDERS = [
 // Voice Memos spreads a recording's name over several columns. Which one to trust depends on the question.
 const TITLE_COLUMN_PRIORITY = ['ZENCRYPTEDTITLE', 'ZCUSTOMLABEL', 'ZTITLE']
 const NAME_COLUMNS = ['ZENCRYPTEDTITLE', 'ZCUSTOMLABELFORSORTING', 'ZCUSTOMLABEL']
+const FIND_TITLE_COLUMNS = [...TITLE_COLUMN_PRIORITY, 'ZCUSTOMLABELFORSORTING']
 
 const VOICE_MEMOS_FILE_STEM_RE = /^(\d{8} \d{6})-[0-9a-f]{8}$/i
 
@@ -58,6 +59,10 @@ export function voiceMemosName(record: Pick<VoiceMemoRecord, 'rawMetadata' | 'or
     takeFileName(record.originalRelativePath)
   )
 }
+
+/** Every title under which Voice Memos may list the recording. */
+export const memoTitles = ({ title, rawMetadata }: Pick<VoiceMemoRecord, 'title' | 'rawMetadata'>) =>
+  [...valuesUnder(FIND_TITLE_COLUMNS, rawMetadata), title].map(trimmedText).filter(Boolean)
 
 /** A file's name for people, without the random tail that Voice Memos gives its files. */
 export function takeFileName(relativePath: string | null | undefined) {

@@ -9,7 +9,7 @@ import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { ensureBrowserAudio } from '../browserAudio.ts'
-import { forRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { forRecording, NO_AUDIO, RECORDING_NOT_FOUND, withAudio } from '../forRecording.ts'
 import { indexTag } from '../libraryTag.ts'
 import { libraryJson, listLibrary } from '../listLibrary.ts'
 import { sendError, sendJson, sendJsonBytes, sendText } from '../replies.ts'
@@ -17,7 +17,6 @@ import type { ApiCall, Route } from '../route.ts'
 import { streamFile } from '../streamFile.ts'
 
 const NO_SOURCES = 'No ingest sources are configured. Add Voice Memos, an import folder, or Apple Notes.'
-const NO_AUDIO = 'Audio file missing'
 /** Listings are counted anew by each process. */
 const STARTED_AT = Date.now()
 
@@ -84,14 +83,12 @@ async function sendAudio({ server, request, response, params: { id = '' } }: Api
   await streamFile(request, response, audio.path, audio.contentType)
 }
 
-async function sendPeaks({ server, response }: ApiCall, record: VoiceMemoRecord) {
+const sendPeaks = withAudio(async ({ server, response }, record, audioPath) => {
   const { sourceId, durationSeconds } = record
-  const audioPath = await server.library.resolveAudio(record)
-  if (!audioPath) return sendError(response, 404, NO_AUDIO)
   const envelope = await ensureWaveform(server.withIndex, { sourceId, audioPath, durationSeconds })
   const peaks: PeaksResponse = { id: sourceId, ...envelope }
   sendJson(response, 200, peaks)
-}
+})
 
 export const libraryRoutes: Route[] = [
   { method: 'GET', path: '/api/recordings', handle: sendLibrary },
