@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useMemo, useRef } from 'react'
+import { type KeyboardEvent, useMemo } from 'react'
 import { isLyricsTranscript } from '../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
@@ -20,27 +20,7 @@ export function TrackWords({ recording }: { recording: UiRecording }) {
     lyrics,
     locked: false,
   })
-  const { editing, commit } = editor
-  const words = useRef<HTMLDivElement>(null)
   const lines = memoLines(recording)
-
-  // Whoever was typing goes on by keys from the words.
-  const wasEditing = useRef(editing)
-  useEffect(() => {
-    if (wasEditing.current && !editing && document.activeElement === document.body) {
-      words.current?.focus({ preventScroll: true })
-    }
-    wasEditing.current = editing
-  }, [editing])
-
-  useEffect(() => {
-    if (!editing) return undefined
-    const press = ({ target }: PointerEvent) => {
-      if (target instanceof Node && !words.current?.contains(target)) void commit()
-    }
-    window.addEventListener('pointerdown', press, true)
-    return () => window.removeEventListener('pointerdown', press, true)
-  })
 
   return (
     <section aria-label="Lyrics" data-help="notebook-track/lyrics" className="track-words">
@@ -49,14 +29,11 @@ export function TrackWords({ recording }: { recording: UiRecording }) {
           <WordsViewToggle editor={editor} />
         </div>
       )}
-      {editing ? (
-        <div ref={words}>
-          <TranscriptEditorBody editor={editor} />
-        </div>
+      {editor.editing ? (
+        <TranscriptEditorBody editor={editor} />
       ) : (
         // biome-ignore lint/a11y/useSemanticElements: no button holds paragraphs
         <div
-          ref={words}
           role="button"
           tabIndex={0}
           aria-label="Lyrics, click to edit"
@@ -80,8 +57,8 @@ export function TrackWords({ recording }: { recording: UiRecording }) {
         </div>
       )}
       {editor.error && (
-        <p role="alert" className="text-small text-soft">
-          {editor.error}
+        <p role="alert" className="words-note">
+          Not saved yet: {editor.error}
         </p>
       )}
     </section>

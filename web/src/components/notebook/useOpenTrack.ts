@@ -4,6 +4,7 @@ import { publishShownList } from '../../state/shownList.ts'
 import type { NotebookFilter } from './memoFilters.ts'
 import { type Memo, recordingToMemo } from './memos.ts'
 import { openAfterLeaving } from './openAfterLeaving.ts'
+import { isTypingWords } from './words/isTypingWords.ts'
 
 /**
  * The track in the panel: the chosen one, whatever the filters, else the first of the list. Where it leaves the list
@@ -26,6 +27,8 @@ export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], cho
   const last = useRef({ ids, openId, filters })
   // Before the window is painted, so that no frame shows the track that left.
   useLayoutEffect(() => {
+    // Another device may sort the track whose words are being typed. It stays under the user's hands.
+    if (isTypingWords()) return
     const before = last.current
     const next = before.filters === filters ? openAfterLeaving(before.ids, ids, before.openId) : undefined
     last.current = { ids, openId: next === undefined ? openId : next, filters }

@@ -1,5 +1,13 @@
 import { clsx } from 'clsx'
-import { type ClipboardEvent, type KeyboardEvent, memo, useLayoutEffect, useRef, useState } from 'react'
+import {
+  type ClipboardEvent,
+  type KeyboardEvent,
+  memo,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react'
 import { type MarkedLine, readMarkedLines, writeSurface } from './richTextSurface.ts'
 
 const STYLE_KEYS = new Map([
@@ -53,6 +61,21 @@ export const RichTextEditor = memo(function RichTextEditor({
     if (surface.current) writeSurface(surface.current, first, baseBold)
   }, [first, baseBold])
 
+  // React knows no such event.
+  useEffect(() => {
+    const field = surface.current
+    const breakLine = (event: InputEvent) => {
+      const isBreak = event.inputType === 'insertLineBreak'
+      if (!isBreak && event.inputType !== 'insertParagraph') return
+      if (multiline && !isBreak) return
+      event.preventDefault()
+      // One kind of line is enough, whatever keys were pressed for it.
+      if (multiline) document.execCommand('insertParagraph')
+    }
+    field?.addEventListener('beforeinput', breakLine)
+    return () => field?.removeEventListener('beforeinput', breakLine)
+  }, [multiline])
+
   const report = () => {
     const read = surface.current ? readMarkedLines(surface.current, baseBold) : []
     const [line = EMPTY, ...others] = multiline ? read : [joined(read)]
@@ -61,12 +84,10 @@ export const RichTextEditor = memo(function RichTextEditor({
   }
 
   const press = (event: KeyboardEvent) => {
-    const isCommand = event.metaKey || event.ctrlKey
     const style = STYLE_KEYS.get(event.key.toLowerCase())
-    if (style && isCommand && !event.altKey && !event.shiftKey) {
-      event.preventDefault()
-      document.execCommand(style)
-    } else if (event.key === 'Enter' && !multiline && !isCommand) event.preventDefault()
+    if (!style || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
+    event.preventDefault()
+    document.execCommand(style)
   }
 
   /** As if typed: how it looked where it comes from stays there. */

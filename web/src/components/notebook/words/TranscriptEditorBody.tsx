@@ -1,7 +1,9 @@
-import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import type { TextMark } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { isSecondPress } from '../../../lib/secondPress.ts'
+import { useStableCallback } from '../../../lib/useStableCallback.ts'
+import { isTypingWords } from './isTypingWords.ts'
 import { NewerWords } from './NewerWords.tsx'
 import { RichTextEditor } from './RichTextEditor.tsx'
 import { type MarkedLine, placeCaret, selectAllIn, selectWord } from './richTextSurface.ts'
@@ -81,15 +83,31 @@ function takeFocus(body: Element, view: WordsView, caret: EditCaret | 'start') {
   else placeCaret(surface, isText ? line : 0, column)
 }
 
-/** The fields of an open edit. It's saved as soon as the focus leaves them. */
+/** Whoever ended an edit by keys goes on from the words. */
+const focusWords = () => document.querySelector<HTMLElement>('.lyric-lines')?.focus({ preventScroll: true })
+
+/** The fields of an open edit. It's saved as soon as the user turns to anything else. */
 export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
   const body = useRef<HTMLDivElement>(null)
   const isFresh = useRef(true)
-  const { edit, commit } = editor
+  const { edit } = editor
+  const commit = useStableCallback(() => void editor.commit())
+
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caret is the user's from then on
   useLayoutEffect(() => {
     if (body.current && edit?.caret) takeFocus(body.current, edit.view, edit.caret)
+    return () => {
+      if (isTypingWords()) queueMicrotask(focusWords)
+    }
   }, [])
+
+  useEffect(() => {
+    const press = ({ target }: PointerEvent) => {
+      if (target instanceof Node && !body.current?.contains(target)) commit()
+    }
+    window.addEventListener('pointerdown', press, true)
+    return () => window.removeEventListener('pointerdown', press, true)
+  }, [commit])
   if (!edit) return null
 
   const press = (event: KeyboardEvent) => {
@@ -97,7 +115,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
     // An input method takes these keys for what is being composed.
     if (!isDone || event.nativeEvent.isComposing) return
     event.preventDefault()
-    void commit()
+    commit()
   }
   /** A double click on a word opens the words and chooses that one, wherever it has moved as they opened. */
   const pointDown = (event: MouseEvent) => {
@@ -118,7 +136,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       onKeyDown={press}
       onMouseDown={pointDown}
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) void commit()
+        if (!currentTarget.contains(relatedTarget)) commit()
       }}
     >
       {edit.view === 'text' ? (

@@ -62,7 +62,8 @@ export function followingChords(lines: readonly string[], old: EditorSeed) {
 
 /** What an edit comes to, as it's stored. */
 export function segmentsOf({ view, known, opened, typed }: EditedWords) {
-  const { chords, chordMarks } = view === 'text' ? followingChords(typed.lines, opened) : typed
+  const isHidden = view === 'text' && opened.chords.some(Boolean)
+  const { chords, chordMarks } = isHidden ? followingChords(typed.lines, opened) : typed
   return buildLyricSegments(typed.lines, chords, known, typed.lineMarks, chordMarks)
 }
 

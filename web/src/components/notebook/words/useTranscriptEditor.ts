@@ -89,10 +89,14 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     edit,
     editing,
     saving: Boolean(edit?.saving),
-    error: edit?.error ?? null,
+    /** Why the last save failed. */
+    error: edit?.newer ? null : (edit?.error ?? null),
     viewMode,
     begin: () => open('start'),
-    beginAt: (click: Pick<MouseEvent, 'clientX' | 'clientY'>) => open(caretOfClick(click) ?? 'start'),
+    beginAt(click: Pick<MouseEvent, 'clientX' | 'clientY'>) {
+      // Words that were selected, to be copied say, stay so.
+      if (getSelection()?.isCollapsed !== false) open(caretOfClick(click) ?? 'start')
+    },
     showIn(view: WordsView) {
       setChoice(view)
       writeStored(VIEW_KEY, view)

@@ -104,7 +104,7 @@ async function send(edit: OpenEdit, { dispatch, sendEdit }: Library) {
     return true
   } catch (failure) {
     const newer = failure instanceof NewerWordsError ? failure.words : null
-    const error = newer ? null : errorMessage(failure)
+    const error = errorMessage(failure)
     keepEdit(edit.place, { ...edit, error })
     change(recordingId, { saving: null, caret: null, error, newer })
     return false
@@ -152,6 +152,7 @@ async function reopenFrom(place: string, recordingId: string, signal: AbortSigna
   const isNewer = stored?.transcript?.userEdited && !sameWords(words, kept.known)
   show({
     ...kept,
+    error: kept.error ?? 'the window was closed too soon.',
     recordingId,
     place,
     letGo: Promise.resolve(release),
