@@ -2,7 +2,9 @@ import { onTestFinished, vi } from 'vitest'
 import type { ApiRecording } from '#shared/apiRecording.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
+import type { TranscriptSegment } from '#shared/transcript.ts'
 import type { LabelPatch } from '../data/api/edits.ts'
+import { wireWords } from './recordings.ts'
 
 interface Asked {
   method: string
@@ -78,6 +80,13 @@ export function madeUpServer(recordings: ApiRecording[]) {
       const { ids, state } = body as { ids: string[]; state: string }
       for (const id of ids) change(id, { deleted: state === 'trashed' })
       return { ok: true }
+    },
+    'GET recordings/A': () => server.recordings.find(({ id }) => id === 'A'),
+    'PUT recordings/A/transcript': ({ body }) => {
+      const { segments } = body as { segments: TranscriptSegment[] }
+      const transcript = segments.length ? wireWords('', { segments, userEdited: true }) : null
+      change('A', { transcript })
+      return { transcript }
     },
     'PUT recordings/A/title': ({ body }) => {
       const { title } = body as { title: string }

@@ -27,15 +27,27 @@ export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], cho
   const last = useRef({ ids, openId, filters })
   // Before the window is painted, so that no frame shows the track that left.
   useLayoutEffect(() => {
-    // Another device may sort the track whose words are being typed. It stays under the user's hands.
-    if (isTypingWords()) return
     const before = last.current
-    const next = before.filters === filters ? openAfterLeaving(before.ids, ids, before.openId) : undefined
+    // Another device may sort the track that is being typed on. It stays under the user's hands.
+    const stays = before.filters !== filters || isTypingWords()
+    const next = stays ? undefined : openAfterLeaving(before.ids, ids, before.openId)
     last.current = { ids, openId: next === undefined ? openId : next, filters }
     if (next === null) dispatch({ type: 'CLEAR_ACTIVE' })
     else if (next !== undefined && next !== activeRecordingId)
       dispatch({ type: 'SELECT_RECORDING', id: next })
   }, [ids, openId, filters, activeRecordingId, dispatch])
+
+  // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place.
+  useEffect(() => {
+    if (activeRecordingId !== null || openId === null) return undefined
+    const choose = ({ target }: FocusEvent) => {
+      if (target instanceof Element && target.closest('.track-panel')) {
+        dispatch({ type: 'SELECT_RECORDING', id: openId })
+      }
+    }
+    window.addEventListener('focusin', choose)
+    return () => window.removeEventListener('focusin', choose)
+  }, [activeRecordingId, openId, dispatch])
 
   const trash = bucket === 'trash'
   useLayoutEffect(() => publishShownList({ ids, openId, trash }), [ids, openId, trash])

@@ -21,7 +21,7 @@ export function NewerWords({ edit, newer }: { edit: OpenEdit; newer: ApiTranscri
         <Button look="main" onClick={() => void insistOnEdit(edit, library)}>
           Keep mine
         </Button>
-        <Button onClick={() => giveWay(edit, library)}>Use these</Button>
+        <Button onClick={() => giveWay(edit, library)}>Use these instead</Button>
       </div>
     </section>
   )

@@ -111,6 +111,8 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
   if (!edit) return null
 
   const press = (event: KeyboardEvent) => {
+    // Nobody types during a save, but the keys aren't the library's either: one of them archives.
+    if (edit.saving) event.stopPropagation()
     const isDone = event.key === 'Escape' || (event.key === 'Enter' && (event.metaKey || event.ctrlKey))
     // An input method takes these keys for what is being composed.
     if (!isDone || event.nativeEvent.isComposing) return

@@ -3,19 +3,22 @@ import type { EditedWords } from './editedWords.ts'
 
 /** An edit that no server has yet, for a window that ends before it does. */
 export interface KeptEdit extends EditedWords {
+  recordingId: string
   /** Why it couldn't be saved, if that was tried. */
   error: string | null
 }
 
-/** Windows share their storage, so each edit has a place of its own. */
-const placesFor = (recordingId: string) => `kpl.unsavedWords.${encodeURIComponent(recordingId)}/`
+const PLACES = 'kpl.unsavedWords.'
+const placesFor = (recordingId: string) => `${PLACES}${encodeURIComponent(recordingId)}/`
 
+/** Windows share their storage, so each edit has a place of its own. */
 export const newPlace = (recordingId: string) => placesFor(recordingId) + crypto.randomUUID()
 
-export const keptPlaces = (recordingId: string) => storedKeys(placesFor(recordingId))
+export const keptPlaces = () => storedKeys(PLACES)
+export const keptPlacesOf = (recordingId: string) => storedKeys(placesFor(recordingId))
 
-export const keepEdit = (place: string, { view, known, opened, typed, error }: KeptEdit) =>
-  writeStored(place, JSON.stringify({ view, known, opened, typed, error }))
+export const keepEdit = (place: string, { recordingId, view, known, opened, typed, error }: KeptEdit) =>
+  writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, error }))
 
 export const forgetEdit = (place: string) => writeStored(place, null)
 

@@ -7,7 +7,15 @@ import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { useEdition } from '../../../state/edition.tsx'
 import { useLibrary } from '../../../state/library.tsx'
 import { caretAtPoint, caretOffsetIn } from './richTextSurface.ts'
-import { beginEdit, type EditCaret, type OpenEdit, reopenKept, saveEdit, useOpenEdit } from './wordsEdits.ts'
+import {
+  beginEdit,
+  type EditCaret,
+  forgetSaved,
+  type OpenEdit,
+  reopenKept,
+  saveEdit,
+  useOpenEdit,
+} from './wordsEdits.ts'
 
 const VIEW_KEY = 'kpl.transcriptViewMode'
 
@@ -66,6 +74,7 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     return () => setEditedWords(null)
   }, [editing, recordingId, setEditedWords])
 
+  useEffect(() => void forgetSaved(), [])
   useEffect(() => {
     if (editing || !recordingId) return undefined
     const shown = new AbortController()
@@ -75,8 +84,9 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
 
   const leave = useStableCallback(async (id: string) => {
     if (await saveEdit(id, library)) return
-    const title = library.state.recordings.find((recording) => recording.id === id)?.title
-    library.showUnsaved(`The words you typed for “${title}” aren’t saved yet. Open it to see why.`)
+    const recording = library.state.recordings.find((each) => each.id === id)
+    if (!recording) return
+    library.showUnsaved(`The words typed for “${recording.title}” aren’t saved yet. Open it to see why.`)
   })
   useEffect(() => () => void leave(recordingId), [recordingId, leave])
 

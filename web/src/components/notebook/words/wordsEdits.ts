@@ -10,7 +10,16 @@ import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
 import { isChanged, segmentsOf } from './editedWords.ts'
-import { forgetEdit, holdEdit, type KeptEdit, keepEdit, keptPlaces, newPlace, readKept } from './keptEdits.ts'
+import {
+  forgetEdit,
+  holdEdit,
+  type KeptEdit,
+  keepEdit,
+  keptPlaces,
+  keptPlacesOf,
+  newPlace,
+  readKept,
+} from './keptEdits.ts'
 
 export interface EditCaret {
   field: 'lyric' | 'chord'
@@ -26,7 +35,6 @@ export interface EditCaret {
  * An edit is replaced with each change but for what is typed, which changes in place: nothing is drawn anew for it.
  */
 export interface OpenEdit extends KeptEdit {
-  readonly recordingId: string
   /** In the window's storage. */
   readonly place: string
   /** Leaves it to other windows. */
@@ -72,7 +80,7 @@ export function beginEdit({ recordingId, segments, lyrics, view, caret }: Beginn
     view: isNew ? 'text' : view,
     known: segments,
     opened,
-    typed: structuredClone(opened),
+    typed: { ...opened },
     caret,
     error: null,
     saving: null,
@@ -91,7 +99,7 @@ export function endEdit({ recordingId, place, letGo }: OpenEdit) {
   const others = new Map(edits.get())
   others.delete(recordingId)
   edits.set(others)
-  void letGo.then((release) => release?.())
+  void letGo.then((give) => give?.())
 }
 
 async function send(edit: OpenEdit, { dispatch, sendEdit }: Library) {
@@ -137,32 +145,49 @@ export function giveWay(edit: OpenEdit, { dispatch }: Library) {
   endEdit(edit)
 }
 
-async function reopenFrom(place: string, recordingId: string, signal: AbortSignal) {
-  const release = await holdEdit(place, signal)
+/**
+ * What a window that's gone left in that place, and what the server has now. A save whose answer came too late for the
+ * window is forgotten here.
+ */
+async function readUnsaved(place: string) {
   const kept = readKept(place)
-  const stored = kept && (await fetchRecording(recordingId).catch(() => null))
-  const words = stored?.transcript?.segments ?? []
-  // The answer of a save may have come too late for the window that asked.
-  const isSaved = kept && stored && sameWords(words, segmentsOf(kept))
+  if (!kept) return null
+  const stored = await fetchRecording(kept.recordingId).catch(() => null)
+  const isSaved = stored && sameWords(stored.transcript?.segments ?? [], segmentsOf(kept))
   if (isSaved) forgetEdit(place)
-  if (!kept || isSaved || signal.aborted || editOf(recordingId)) {
-    release?.()
+  return isSaved ? null : { kept, transcript: stored?.transcript }
+}
+
+async function reopenFrom(place: string, shown: AbortSignal) {
+  const letGo = await holdEdit(place, shown)
+  const unsaved = await readUnsaved(place)
+  if (!unsaved || shown.aborted || editOf(unsaved.kept.recordingId)) {
+    letGo?.()
     return
   }
-  const isNewer = stored?.transcript?.userEdited && !sameWords(words, kept.known)
+  const { kept, transcript } = unsaved
+  const isNewer = transcript?.userEdited && !sameWords(transcript.segments, kept.known)
   show({
     ...kept,
     error: kept.error ?? 'the window was closed too soon.',
-    recordingId,
     place,
-    letGo: Promise.resolve(release),
+    letGo: Promise.resolve(letGo),
     caret: null,
     saving: null,
-    newer: isNewer ? stored.transcript : null,
+    newer: isNewer ? transcript : null,
   })
 }
 
-/** Opens what a window that's gone couldn't save of a recording's words. */
-export const reopenKept = (recordingId: string, signal: AbortSignal) => {
-  for (const place of keptPlaces(recordingId)) void reopenFrom(place, recordingId, signal)
+/** Opens what a window that's gone couldn't save of a recording's words, for as long as they're shown. */
+export function reopenKept(recordingId: string, shown: AbortSignal) {
+  for (const place of keptPlacesOf(recordingId)) void reopenFrom(place, shown)
+}
+
+/** Before somebody edits them elsewhere and would be asked to choose between the two. */
+export async function forgetSaved() {
+  for (const place of keptPlaces()) {
+    const letGo = await holdEdit(place, AbortSignal.timeout(1000))
+    if (letGo) await readUnsaved(place)
+    letGo?.()
+  }
 }

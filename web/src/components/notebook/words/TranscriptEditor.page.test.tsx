@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { openWindow } from '../../../testing/openWindow.tsx'
+import { wireRecording, wireWords } from '../../../testing/recordings.ts'
+
+const FERRY = { t: 3, text: 'The ferry leaves at nine', chords: 'C' }
+const QUAY = { t: 7, text: 'and I am on the quay' }
+const transcript = wireWords('', { segments: [FERRY, QUAY] })
+
+const openWords = () => openWindow({}, [wireRecording({ id: 'A', transcript }), wireRecording({ id: 'B' })])
+type Server = Awaited<ReturnType<typeof openWindow>>['server']
+const storedWords = (server: Server) => server.recordings.find(({ id }) => id === 'A')?.transcript?.segments
+const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+const field = page.getByLabelText('Edit transcript')
+const row = (id: string) => document.querySelector<HTMLElement>(`[data-id="${id}"]`) as HTMLElement
+
+test('a misheard word is put right by a double click, with its chords in sight or not', async () => {
+  const { server } = await openWords()
+  await userEvent.dblClick(words.getByText('quay'), { position: { x: 130, y: 10 } })
+  await userEvent.keyboard('shore{Escape}')
+  await expect.element(words).toHaveFocus()
+  const shore = { ...QUAY, text: 'and I am on the shore' }
+  expect(storedWords(server)).toEqual([FERRY, shore])
+
+  await userEvent.click(page.getByRole('button', { name: 'Edit with chords' }))
+  await userEvent.dblClick(words.getByText('ferry'), { position: { x: 40, y: 10 } })
+  await userEvent.keyboard('train{Tab}Am  F{Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(storedWords(server)).toEqual([
+    { ...FERRY, text: 'The train leaves at nine' },
+    { ...shore, chords: 'Am  F' },
+  ])
+  await userEvent.click(page.getByRole('button', { name: 'Edit as text' }))
+})
+
+test('nothing is sent without a change, and one request serves all who ask for it', async () => {
+  const { server } = await openWords()
+  await userEvent.click(words)
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}a{/Control}{Backspace}{Escape}')
+  await expect.element(words).toBeInTheDocument()
+  expect(server.edits).toEqual([['recordings/A/transcript', expect.objectContaining({ segments: [] })]])
+  await userEvent.click(words)
+  await userEvent.click(row('B'))
+  await expect.element(words).toBeInTheDocument()
+  expect(server.edits).toHaveLength(1)
+})
+
+test('a save that failed leaves the words open, also for who comes back later', async () => {
+  const { server, says } = await openWords()
+  const path = 'recordings/A/transcript'
+  server.refuseNext(path)
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}Oh, {Escape}')
+  await says('Not saved yet: No')
+  server.refuseNext(path)
+  await userEvent.keyboard('oh, ')
+  await userEvent.click(row('B'))
+  await says('The words typed for “Night drive” aren’t saved yet.')
+  await userEvent.click(row('A'))
+  await expect.element(field).toHaveTextContent('Oh, oh, The ferry')
+  await userEvent.click(row('B'))
+  await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Oh, oh, The ferry leaves at nine')
+})
+
+test('neither a new recording nor a full load takes the words from under the hands', async () => {
+  const { server, hasRows, says } = await openWords()
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}One')
+  server.recordings = [
+    wireRecording({ id: 'C', recordedAt: '2026-04-01T12:00:00.000Z' }),
+    ...server.recordings,
+  ]
+  window.dispatchEvent(new Event('focus'))
+  await hasRows(3)
+  await userEvent.keyboard(' two{Escape}')
+  await expect.element(words).toHaveFocus()
+
+  server.refuseNext('recordings/labels')
+  const answerList = server.holdNext('recordings')
+  await userEvent.type(page.getByLabelText('Add tag'), 'Rain{Enter}')
+  await says('Your last change wasn’t saved')
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}Now')
+  answerList()
+  await expect.element(page.getByRole('button', { name: 'Remove tag Rain' })).not.toBeInTheDocument()
+  await userEvent.keyboard(': {Escape}')
+  await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Now: One twoThe ferry leaves at nine')
+})

@@ -1,0 +1,69 @@
+import { expect, onTestFinished, test } from 'vitest'
+import type { MarkedLine } from './richTextSurface.ts'
+import { placeCaret, readMarkedLines, writeSurface } from './richTextSurface.ts'
+
+function surfaceWith(html = '') {
+  const surface = document.body.appendChild(document.createElement('div'))
+  surface.contentEditable = 'true'
+  surface.innerHTML = html
+  onTestFinished(() => surface.remove())
+  return surface
+}
+
+test.each<[string, string, string[]]>([
+  ['lines without elements of their own', 'abc<br>def', ['abc', 'def']],
+  ['a line break at the very end', 'abc<br>', ['abc', '']],
+  ['an empty line between two', '<div>a</div><div><br></div><div>b</div>', ['a', '', 'b']],
+  ['a break that only keeps its line open', '<div>a<br></div><div><b><br></b></div>', ['a', '']],
+  ['a line in a line', '<div>a<div>b</div></div>c', ['a', 'b', 'c']],
+  ['characters that nobody sees', '<div>\u200ba\u200b</div>', ['a']],
+  ['nothing', '', []],
+])('%s', (_what, html, lines) => {
+  expect(readMarkedLines(surfaceWith(html), false).map(({ text }) => text)).toEqual(lines)
+})
+
+test('styles are read as they look, whichever elements they come from', () => {
+  const html = '<u>a<i style="font-style: normal">b</i></u><b>c<span style="font-weight: 400">d</span></b>'
+  expect(readMarkedLines(surfaceWith(html), false)).toEqual([
+    {
+      text: 'abcd',
+      marks: [
+        { start: 2, end: 3, style: 'bold' },
+        { start: 0, end: 2, style: 'underline' },
+      ],
+    },
+  ])
+})
+
+test.each([false, true])('what was written is read again, on a bold line too (%s)', (baseBold) => {
+  const surface = surfaceWith()
+  surface.style.fontWeight = baseBold ? '700' : '400'
+  const weight = baseBold ? 'regular' : 'bold'
+  const lines: MarkedLine[] = [
+    {
+      text: '  C   G7 ',
+      marks: [
+        { start: 2, end: 8, style: weight },
+        { start: 1, end: 4, style: 'underline' },
+      ],
+    },
+    { text: '' },
+    { text: 'plain' },
+  ]
+  writeSurface(surface, lines, baseBold)
+  expect(readMarkedLines(surface, baseBold)).toEqual(lines)
+})
+
+test.each([
+  [0, 4, 'ab|cd'],
+  [0, 99, 'cd|'],
+  [1, 3, ''],
+  [9, 1, 'e|f'],
+])('the caret goes to line %i, column %i', (line, column, around) => {
+  const surface = surfaceWith('<div><b>ab</b>abcd</div><div><br></div><div>ef</div>')
+  placeCaret(surface, line, column)
+  const { anchorNode, anchorOffset = 0 } = getSelection() ?? {}
+  const text = anchorNode?.textContent ?? ''
+  expect(text && `${text.slice(0, anchorOffset)}|${text.slice(anchorOffset)}`).toMatch(around)
+  if (!around) expect(anchorNode).toBe(surface.children[1])
+})
