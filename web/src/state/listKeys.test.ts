@@ -122,6 +122,16 @@ test.each<[string, Press, unknown]>([
     { type: 'REQUEST_TRASH', ids: ['B', 'A'] },
   ],
   [
+    'Delete leaves out what of the selection isn’t listed now',
+    { key: 'Delete', state: { selectedIds: ['C', 'B'] } },
+    { type: 'REQUEST_TRASH', ids: ['B'] },
+  ],
+  [
+    'Delete means the open recording when the whole selection is out of sight',
+    { key: 'Delete', state: { selectedIds: ['C', 'D'], activeRecordingId: 'B' } },
+    { type: 'REQUEST_TRASH', ids: ['B'] },
+  ],
+  [
     'Backspace archives the open recording',
     { key: 'Backspace', state: { activeRecordingId: 'C' } },
     { type: 'REQUEST_TRASH', ids: ['C'] },

@@ -44,14 +44,20 @@ function isPressedByReturn(target: EventTarget | null) {
   return !wasClicked(button) || button.closest('dialog, [role="dialog"], [role="menu"]') !== null
 }
 
-/** What Delete archives; what lies in the Archive is archived already. */
+/**
+ * What Delete archives; what lies in the Archive is archived already. A selection that another filter or a search hid isn't
+ * meant: the user sees only the open track.
+ */
 export function deleteKeyIds({
   selectedIds,
+  ids,
   openId,
   trash,
-}: Pick<LibraryState, 'selectedIds'> & Pick<ShownListSnapshot, 'openId' | 'trash'>) {
+}: Pick<LibraryState, 'selectedIds'> & ShownListSnapshot) {
   if (trash) return []
-  if (selectedIds.length) return [...selectedIds]
+  const listed = new Set(ids)
+  const selected = selectedIds.filter((id) => listed.has(id))
+  if (selected.length) return selected
   return openId === null ? [] : [openId]
 }
 
@@ -86,7 +92,8 @@ function commandDeed(event: ListKey, library: CommandLibrary, shown: ShownListSn
   const { selectedIds, activeRecordingId, sidebarFilter } = library.state
   const openId = activeRecordingId ?? shown.openId
   if (archive.keys.includes(event.key)) {
-    const ids = deleteKeyIds({ selectedIds, openId, trash: shown.trash || sidebarFilter === 'trash' })
+    const trash = shown.trash || sidebarFilter === 'trash'
+    const ids = deleteKeyIds({ selectedIds, ids: shown.ids, openId, trash })
     return ids.length ? () => archive.run(library, ids) : null
   }
   const renames = rename.keys.includes(event.key) && openId !== null && !isPressedByReturn(event.target)
