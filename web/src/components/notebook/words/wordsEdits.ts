@@ -47,7 +47,7 @@ export interface OpenEdit extends KeptEdit {
   readonly newer: ApiTranscript | null
 }
 
-type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit'>
+type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit' | 'showUnsaved'>
 
 const edits = watched<ReadonlyMap<string, OpenEdit>>(new Map())
 const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
@@ -129,6 +129,7 @@ export function saveEdit(recordingId: string, library: Library) {
     return Promise.resolve(true)
   }
   const saving = send(edit, library)
+  library.showUnsaved(null)
   change(recordingId, { saving, error: null })
   return saving
 }
