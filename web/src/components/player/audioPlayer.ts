@@ -107,7 +107,8 @@ export class AudioPlayer {
     wakeSound()
     if (audio.error) {
       heldAudio.set({ ...NO_AUDIO, id })
-      audio.load()
+      // By its own address the browser would have the damaged file still at hand.
+      audio.src = `${recordingAudioUrl(id)}?tried=${Date.now()}`
     }
     const window = windowOf(recording)
     const position = clampPositionToTrim(audio.currentTime || getPlaybackPosition(), window)
