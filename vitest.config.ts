@@ -16,6 +16,7 @@ export default defineConfig({
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
           exclude: ['test/app/**'],
           setupFiles: ['test/ownHome.ts'],
+          execArgv: ['--import', new URL('test/sourceThreads.js', import.meta.url).href],
           ...PATIENCE,
         },
       },

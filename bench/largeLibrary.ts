@@ -10,7 +10,7 @@ import { fillIndex } from './filledIndex.ts'
 export const RECORDINGS = 5000
 
 /** A Voice Memos store with these recordings; their files are empty. */
-function makeStore(folder: string, ids: readonly string[]) {
+export function makeStore(folder: string, ids: readonly string[]) {
   const store = join(folder, 'store')
   const work = join(folder, 'work')
   for (const path of [store, work]) mkdirSync(path)

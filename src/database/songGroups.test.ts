@@ -3,7 +3,7 @@ import { openTestIndex } from '../../test/testIndex.ts'
 import type { SongGroupMember, SongGroupStatus } from '../shared/songGroup.ts'
 import type { WritableIndex } from './access.ts'
 import {
-  createSongGroup,
+  createSongGroups,
   deleteSuggestedSongGroups,
   getSongGroup,
   listConfirmedGroupMemberIds,
@@ -22,7 +22,7 @@ const member = (sourceId: string, similarity: number | null = null): SongGroupMe
 })
 
 const create = (index: WritableIndex, id: string, status: SongGroupStatus, ...members: SongGroupMember[]) =>
-  createSongGroup(index, { id, name: `Song ${id}`, status, members })
+  createSongGroups(index, [{ id, name: `Song ${id}`, status, members }])
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date('2026-01-01T00:00:00Z') })

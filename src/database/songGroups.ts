@@ -41,28 +41,39 @@ export function getSongGroup(index: ReadableIndex, id: string): SongGroup | null
   return withMembers(index, rows)[0] ?? null
 }
 
-function insertMembers(index: WritableIndex, groupId: string, members: SongGroupMember[]) {
+/** Inserts the members of any number of groups. */
+function memberWriter(index: WritableIndex) {
   const insert = index.prepare(
     'INSERT INTO song_group_members (group_id, source_id, similarity, added_by) VALUES (?, ?, ?, ?)',
   )
-  for (const { sourceId, similarity, addedBy } of members) insert.run(groupId, sourceId, similarity, addedBy)
+  return (groupId: string, members: readonly SongGroupMember[]) => {
+    for (const { sourceId, similarity, addedBy } of members)
+      insert.run(groupId, sourceId, similarity, addedBy)
+  }
 }
 
-export function createSongGroup(
-  index: WritableIndex,
-  { id, name, status, members }: Omit<SongGroup, 'createdAt' | 'updatedAt'>,
-): SongGroup {
+type NewSongGroup = Omit<SongGroup, 'createdAt' | 'updatedAt'>
+
+/** All of them or none. Hundreds come at a time, and whoever else wants to write waits meanwhile. */
+export function createSongGroups(index: WritableIndex, groups: readonly NewSongGroup[]) {
   return withTransaction(index, () => {
-    index
-      .prepare(
-        `INSERT INTO song_groups (id, name, status, created_at, updated_at)
-         VALUES (@id, @name, @status, @now, @now)`,
-      )
-      .run({ id, name, status, now: now() })
-    insertMembers(index, id, members)
-    const group = getSongGroup(index, id)
-    if (!group) throw new Error('Failed to create song group')
-    return group
+    const insert = index.prepare(
+      `INSERT INTO song_groups (id, name, status, created_at, updated_at)
+       VALUES (@id, @name, @status, @now, @now)`,
+    )
+    const insertMembers = memberWriter(index)
+    for (const { id, name, status, members } of groups) {
+      insert.run({ id, name, status, now: now() })
+      insertMembers(id, members)
+    }
+    const ids = groups.map(({ id }) => id)
+    const rows = selectByIds<GroupRow>(index, `${SELECT_GROUPS} WHERE id IN ($ids)`, ids)
+    const created = new Map(withMembers(index, rows).map((group) => [group.id, group]))
+    return ids.map((id) => {
+      const group = created.get(id)
+      if (!group) throw new Error('Failed to create song group')
+      return group
+    })
   })
 }
 
@@ -83,7 +94,7 @@ export function replaceSongGroupMembers(index: WritableIndex, id: string, member
     const found = index.prepare('UPDATE song_groups SET updated_at = ? WHERE id = ?').run(now(), id).changes
     if (!found) return null
     index.prepare('DELETE FROM song_group_members WHERE group_id = ?').run(id)
-    insertMembers(index, id, members)
+    memberWriter(index)(id, members)
     return getSongGroup(index, id)
   })
 }

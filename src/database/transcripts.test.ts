@@ -234,7 +234,8 @@ test('a row with damaged lists is read as far as it goes', () => {
   damage.run('{}', '', '[]')
   expect(getTranscript(index, 'a')).toMatchObject({ segments: [], originalSegments: null, words: null })
   damage.run('[{', '[{', '[{')
-  const ready = listReadyTranscriptsForGrouping(index)
-  expect([...ready.keys()]).toEqual(['a'])
-  expect(ready.get('a')).toMatchObject({ text: 'old', segments: [], originalSegments: [], words: null })
+  const damaged = { text: 'old', segments: [], originalSegments: [], words: null }
+  expect(getTranscript(index, 'a')).toMatchObject(damaged)
+  const ready = { text: 'old', speechKind: null, segments: [] }
+  expect(listReadyTranscriptsForGrouping(index)).toEqual(new Map([['a', ready]]))
 })

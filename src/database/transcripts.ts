@@ -102,13 +102,18 @@ export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly st
 export const getTranscript = (index: ReadableIndex, sourceId: string) =>
   getTranscriptsByIds(index, [sourceId]).get(sourceId) ?? null
 
-export const listReadyTranscriptsForGrouping = (index: ReadableIndex) =>
-  new Map(
-    index
-      .prepare<[], StoredTranscript>(`SELECT ${selectList(COLUMNS)} FROM transcripts WHERE status = 'ready'`)
-      .all()
-      .map((row) => [row.sourceId, transcriptOf(row)]),
+/** The words that a whole library is grouped by. */
+export function listReadyTranscriptsForGrouping(index: ReadableIndex) {
+  const rows = index.prepare<[], Pick<StoredTranscript, 'sourceId' | 'text' | 'speechKind' | 'segmentsJson'>>(
+    `SELECT source_id AS sourceId, text, speech_kind AS speechKind, segments_json AS segmentsJson
+     FROM transcripts WHERE status = 'ready'`,
   )
+  const transcripts = new Map<string, Pick<TranscriptRow, 'text' | 'speechKind' | 'segments'>>()
+  for (const { sourceId, segmentsJson, ...row } of rows.iterate()) {
+    transcripts.set(sourceId, { ...row, segments: jsonList(segmentsJson) as TranscriptSegment[] })
+  }
+  return transcripts
+}
 
 /** The row becomes exactly this one. Whether it may is for the callers to know. */
 export function storeTranscript(index: WritableIndex, row: TranscriptRow) {

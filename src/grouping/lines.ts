@@ -35,11 +35,15 @@ export interface PreparedLines {
   pairs: ReadonlyMap<string, readonly number[]>
 }
 
-/** How much of the shorter text is sung in the longer one. */
-export interface LineMatchScore {
+/** How much of one text is sung in another. */
+export interface LineScore {
   score: number
   matches: number
   hookMatches: number
+}
+
+/** How much of the shorter text is sung in the longer one. */
+export interface LineMatchScore extends LineScore {
   best: { line: string; match: string; similarity: number } | null
 }
 
@@ -60,14 +64,14 @@ const pairsOf = (tokens: readonly string[]) =>
   tokens.slice(1).map((token, index) => `${tokens[index]} ${token}`)
 
 /** How many words of one stand in the other in the same order. */
-function sharedInOrder(a: readonly string[], b: readonly string[]) {
-  const row = b.map(() => 0)
-  for (const word of a) {
+export function sharedInOrder<Word>(a: ArrayLike<Word>, b: ArrayLike<Word>) {
+  const row = new Uint32Array(b.length)
+  for (let line = 0; line < a.length; line++) {
     let diagonal = 0
     let left = 0
-    for (const [column, other] of b.entries()) {
+    for (let column = 0; column < b.length; column++) {
       const above = row[column] ?? 0
-      left = word === other ? diagonal + 1 : Math.max(above, left)
+      left = a[line] === b[column] ? diagonal + 1 : Math.max(above, left)
       row[column] = left
       diagonal = above
     }
@@ -141,6 +145,34 @@ function sharesPair(a: PreparedLines, b: PreparedLines) {
   return false
 }
 
+/** How a line was found in another text: once, more than once, or not at all. */
+export type Found = 'once' | 'again' | null
+
+export const isHook = ({ repeats }: PreparedLine, found: Found) => repeats > 1 || found === 'again'
+
+/** What it means for two texts how each line of one was found in the other. */
+export function scoreLines(
+  lines: readonly PreparedLine[],
+  find: (line: PreparedLine) => Found,
+  hookWeight: number,
+): LineScore {
+  const score = { score: 0, matches: 0, hookMatches: 0 }
+  let weightOfAll = 0
+  let weightOfMatches = 0
+  for (const line of lines) {
+    const found = find(line)
+    const isOneHook = isHook(line, found)
+    const weight = isOneHook ? hookWeight : 1
+    weightOfAll += weight
+    if (!found) continue
+    weightOfMatches += weight
+    score.matches++
+    if (isOneHook) score.hookMatches++
+  }
+  score.score = weightOfMatches / weightOfAll
+  return score
+}
+
 /** Looks for each line of the text with fewer lines in the other; of two with as many, for those of the first. */
 export function compareLines(
   a: PreparedLines,
@@ -149,22 +181,16 @@ export function compareLines(
 ): LineMatchScore {
   const [shorter, longer] = a.lines.length <= b.lines.length ? [a, b] : [b, a]
   if (!sharesPair(shorter, longer)) return NO_MATCH
-  const result: LineMatchScore = { ...NO_MATCH }
-  let weightOfAll = 0
-  let weightOfMatches = 0
-  for (const { text, tokens, repeats } of shorter.lines) {
-    const { similarity, match, occurrences } = findLine(tokens, longer, lineMatch)
-    const isHook = repeats > 1 || occurrences > 1
-    const weight = isHook ? hookWeight : 1
-    weightOfAll += weight
-    if (similarity >= lineMatch) {
-      weightOfMatches += weight
-      result.matches++
-      if (isHook) result.hookMatches++
-    }
-    if (similarity > (result.best?.similarity ?? 0)) {
-      result.best = { line: text, match, similarity }
-    }
-  }
-  return { ...result, score: weightOfMatches / weightOfAll }
+  let best: LineMatchScore['best'] = null
+  const score = scoreLines(
+    shorter.lines,
+    ({ text, tokens }) => {
+      const { similarity, match, occurrences } = findLine(tokens, longer, lineMatch)
+      if (similarity > (best?.similarity ?? 0)) best = { line: text, match, similarity }
+      if (similarity < lineMatch) return null
+      return occurrences > 1 ? 'again' : 'once'
+    },
+    hookWeight,
+  )
+  return { ...score, best }
 }

@@ -19,7 +19,7 @@ test.each([
 })
 
 test('a phrase the model gave four times is enough text, and its words count once', () => {
-  expect(prepareLyrics(times(4, DOOR))).toMatchObject({ usable: true, tokenCount: 4 })
+  expect(prepareLyrics(times(4, DOOR))).toMatchObject({ usable: true, tokens: DOOR.split(' ') })
   expect([times(2, DOOR), times(4, DOOR), '', null].map(hasUsableLyrics)).toEqual([false, true, false, false])
 })
 

@@ -8,15 +8,11 @@ export const WHISPER_ARTIFACT =
 /** One phrase over and over, its spaces left out. */
 const REPEATED_PHRASE = /^(.{4,})\1+$/
 
-const SHINGLE_WORDS = 3
-
 export interface PreparedLyrics {
   /** There is enough text to compare. */
   usable: boolean
-  tokenCount: number
+  tokens: readonly string[]
   distinctWords: number
-  /** Every three words in a row. */
-  shingles: ReadonlySet<string>
   termFrequency: ReadonlyMap<string, number>
   /** The length of `termFrequency` as a vector, squared. */
   squaredLength: number
@@ -51,18 +47,16 @@ export const tokenizeLyrics = (text: string) =>
     .split(' ')
     .filter((word) => word.length > 1)
 
+/** Every three words in a row. */
 function shinglesOf(tokens: readonly string[]) {
-  if (tokens.length === 0) return new Set<string>()
-  const starts = Math.max(1, tokens.length - SHINGLE_WORDS + 1)
-  return new Set(
-    Array.from({ length: starts }, (_, start) => tokens.slice(start, start + SHINGLE_WORDS).join(' ')),
-  )
+  const starts = tokens.length > 2 ? tokens.slice(2).keys() : [0]
+  return new Set(Array.from(starts, (start) => tokens.slice(start, start + 3).join(' ')))
 }
 
 export const hasUsableLyrics = (text: string | null) =>
   normalizeTranscript(text ?? '').length >= MIN_LYRIC_CHARS
 
-/** All that a comparison needs to know of a text, since each is compared with thousands. */
+/** What a comparison needs to know of a text. */
 export function prepareLyrics(text: string | null): PreparedLyrics {
   const normalized = normalizeTranscript(text ?? '')
   const tokens = tokenizeLyrics(normalized)
@@ -70,9 +64,8 @@ export function prepareLyrics(text: string | null): PreparedLyrics {
   for (const token of tokens) termFrequency.set(token, (termFrequency.get(token) ?? 0) + 1)
   return {
     usable: normalized.length >= MIN_LYRIC_CHARS,
-    tokenCount: tokens.length,
+    tokens,
     distinctWords: termFrequency.size,
-    shingles: shinglesOf(tokens),
     termFrequency,
     squaredLength: [...termFrequency.values()].reduce((sum, count) => sum + count * count, 0),
   }
@@ -92,10 +85,14 @@ function cosineSimilarity(a: PreparedLyrics, b: PreparedLyrics) {
   return product / Math.sqrt(a.squaredLength * b.squaredLength)
 }
 
-export function compareLyrics(a: PreparedLyrics, b: PreparedLyrics): LyricComparison {
-  const isComparable = (lyrics: PreparedLyrics) => lyrics.usable && lyrics.tokenCount > 0
-  if (!isComparable(a) || !isComparable(b)) return NOTHING_ALIKE
-  const jaccard = jaccardSimilarity(a.shingles, b.shingles)
+/** For whoever knows how many phrases two texts share. */
+export function scoreLyrics(a: PreparedLyrics, b: PreparedLyrics, jaccard: number): LyricComparison {
   const cosine = cosineSimilarity(a, b)
   return { score: 0.6 * jaccard + 0.4 * cosine, jaccard, cosine }
+}
+
+export function compareLyrics(a: PreparedLyrics, b: PreparedLyrics): LyricComparison {
+  const isComparable = (lyrics: PreparedLyrics) => lyrics.usable && lyrics.tokens.length > 0
+  if (!isComparable(a) || !isComparable(b)) return NOTHING_ALIKE
+  return scoreLyrics(a, b, jaccardSimilarity(shinglesOf(a.tokens), shinglesOf(b.tokens)))
 }

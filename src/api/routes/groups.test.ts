@@ -1,19 +1,28 @@
+import { writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { SONGS } from '../../../scripts/sample-library/songs.ts'
 import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
-import { createSongGroup, getSongGroup } from '../../database/songGroups.ts'
+import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
+import { storeSungTake } from '../../../test/sungTake.ts'
+import { setRecordingState } from '../../database/recordingState.ts'
+import { createSongGroups, getSongGroup, listSongGroups } from '../../database/songGroups.ts'
+import { readTelemetryState } from '../../telemetry/counters.ts'
+import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath } from '../../voice-memos/syncedStore.ts'
 
 async function startWithGroup() {
   const { send } = await startTestServer({ recordings: [] })
   const index = openServerIndex()
-  createSongGroup(index, {
-    id: 'grp_1',
-    name: 'Harbour',
-    status: 'suggested',
-    members: [
-      { sourceId: 'a', similarity: 0.5, addedBy: 'ai' },
-      { sourceId: 'b', similarity: 0.9, addedBy: 'ai' },
-    ],
-  })
+  createSongGroups(index, [
+    {
+      id: 'grp_1',
+      name: 'Harbour',
+      status: 'suggested',
+      members: [
+        { sourceId: 'a', similarity: 0.5, addedBy: 'ai' },
+        { sourceId: 'b', similarity: 0.9, addedBy: 'ai' },
+      ],
+    },
+  ])
   const listed = async () => {
     const { body } = await send('GET', '/api/groups')
     return (body as { groups: { status: string }[] }).groups.map(({ status }) => status)
@@ -50,6 +59,28 @@ test('a group gets the name and the members that the user gives it', async () =>
   })
   await send('PUT', '/api/groups/grp_1/members', { memberIds: [] })
   expect(stored()?.members).toEqual([])
+})
+
+test('the library is grouped when the window asks, and the answer comes also when that fails', async () => {
+  await makeMemoLibrary(['verse', 'chorus', 'archived'])
+  const { send } = await startTestServer()
+  const index = openServerIndex()
+  const lines = SONGS.flatMap((song) => song.lines).slice(0, 8)
+  for (const id of ['verse', 'chorus', 'archived', 'gone']) storeSungTake(index, id, lines)
+  setRecordingState(index, 'archived', 'trashed')
+  const refresh = () => send('POST', '/api/groups/refresh')
+
+  const both = await Promise.all([refresh(), refresh()])
+  expect(both.map(({ body }) => body)).toMatchObject([
+    { ok: true, removed: 0, created: 1 },
+    { ok: true, removed: 1, created: 1 },
+  ])
+  const groups = listSongGroups(index)
+  expect(groups.map(({ members }) => members.map(({ sourceId }) => sourceId))).toEqual([['chorus', 'verse']])
+
+  writeFileSync(syncedStoreDbPath(SYNCED_STORE_RECORDINGS_DIR), 'no database')
+  expect(await refresh()).toEqual({ status: 200, body: { ok: true, removed: 0, created: 0, groups } })
+  expect(readTelemetryState().counters.regroupRuns).toBe(3)
 })
 
 test('what is refused changes nothing', async () => {

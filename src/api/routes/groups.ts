@@ -7,12 +7,14 @@ import {
   updateSongGroupStatus,
 } from '../../database/songGroups.ts'
 import { withTransaction } from '../../database/transaction.ts'
+import { runRefreshSuggestedGroupsForLibrary } from '../../grouping/refreshLibrary.ts'
 import { isTextList } from '../../shared/isTextList.ts'
 import type { SongGroup, SongGroupStatus } from '../../shared/songGroup.ts'
+import { incrementTelemetryCounter } from '../../telemetry/counters.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
 import { sendError, sendJson } from '../replies.ts'
-import type { Route } from '../route.ts'
+import type { ApiCall, Route } from '../route.ts'
 
 function sendGroup(response: ServerResponse, group: SongGroup | null) {
   if (group) sendJson(response, 200, { group })
@@ -60,17 +62,24 @@ const replaceMembers = answerFailures(400, async ({ server, request, response, p
   sendGroup(response, group)
 })
 
+const listGroups = ({ server }: ApiCall) =>
+  server.withIndex((index) => listSongGroups(index, { status: ['suggested', 'confirmed'] }))
+
+/** A grouping that fails has been logged, and leaves the groups as they were. */
+const refresh = answerFailures(500, async (call) => {
+  const result = await runRefreshSuggestedGroupsForLibrary(call.server.withIndex)
+  incrementTelemetryCounter('regroupRuns')
+  const { removed, created } = result ?? { removed: 0, created: 0 }
+  sendJson(call.response, 200, { ok: true, removed, created, groups: listGroups(call) })
+})
+
 export const groupRoutes: Route[] = [
   {
     method: 'GET',
     path: '/api/groups',
-    handle: ({ server, response }) => {
-      const groups = server.withIndex((index) =>
-        listSongGroups(index, { status: ['suggested', 'confirmed'] }),
-      )
-      sendJson(response, 200, { groups })
-    },
+    handle: (call) => sendJson(call.response, 200, { groups: listGroups(call) }),
   },
+  { method: 'POST', path: '/api/groups/refresh', handle: refresh },
   { method: 'POST', path: '/api/groups/:id/confirm', handle: setStatus('confirmed') },
   { method: 'POST', path: '/api/groups/:id/dismiss', handle: setStatus('dismissed') },
   { method: 'PATCH', path: '/api/groups/:id', handle: rename },

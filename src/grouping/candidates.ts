@@ -1,0 +1,37 @@
+import type { ReadableIndex } from '../database/access.ts'
+import { getAnalysesByIds } from '../database/analyses.ts'
+import { getAudioEmbeddingsByIds } from '../database/audioEmbeddings.ts'
+import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
+import { listReadyTranscriptsForGrouping } from '../database/transcripts.ts'
+import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
+import type { GroupingCandidate } from './compare.ts'
+
+/** The takes that have anything to be grouped by, in the given order. */
+export function buildGroupingCandidates(
+  index: ReadableIndex,
+  sourceIds: readonly string[],
+  recordedAt: ReadonlyMap<string, string | null> = new Map(),
+): GroupingCandidate[] {
+  if (sourceIds.length === 0) return []
+  const transcripts = listReadyTranscriptsForGrouping(index)
+  const analyses = getAnalysesByIds(index, sourceIds)
+  const titles = getTitleSuggestionsByIds(index, sourceIds)
+  const embeddings = getAudioEmbeddingsByIds(index, sourceIds)
+  return sourceIds
+    .map((sourceId) => {
+      const words = transcripts.get(sourceId)
+      const trusted = words && isTranscriptTrusted(words.speechKind) ? words : null
+      const title = titles.get(sourceId)
+      const embedding = embeddings.get(sourceId)
+      return {
+        sourceId,
+        transcript: trusted?.text ?? null,
+        contentStyle: analyses.get(sourceId)?.contentStyle ?? null,
+        title: title?.suggestedTitle ?? title?.originalTitle ?? null,
+        embedding: embedding?.status === 'ready' && embedding.vector.length > 0 ? embedding.vector : null,
+        recordedAt: recordedAt.get(sourceId) ?? null,
+        segments: trusted?.segments.map(({ text }) => text) ?? null,
+      }
+    })
+    .filter(({ transcript, embedding }) => transcript?.trim() || embedding)
+}
