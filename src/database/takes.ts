@@ -48,11 +48,14 @@ export function nextTakeNumber(index: ReadableIndex, recordedFromSourceId: strin
   return Math.max(1, highest ?? 1) + 1
 }
 
+interface NewTake extends Pick<TakeRow, 'sourceId' | 'recordedFromSourceId' | 'recordedAt'> {
+  familyTitle?: string | null
+  /** What it had in an index that an older one has replaced since. */
+  numberBefore?: number | null
+}
+
 /** Gives a take its family and number for good; one that has them keeps them. */
-export function registerTake(
-  index: WritableIndex,
-  take: Pick<TakeRow, 'sourceId' | 'recordedFromSourceId' | 'recordedAt'> & { familyTitle?: string | null },
-): TakeRow {
+export function registerTake(index: WritableIndex, take: NewTake): TakeRow {
   return withTransaction(index, () => {
     const registered = getTake(index, take.sourceId)
     if (registered) return registered
@@ -61,7 +64,7 @@ export function registerTake(
       sourceId: take.sourceId,
       familySourceId: recordedFrom?.familySourceId ?? take.recordedFromSourceId,
       recordedFromSourceId: take.recordedFromSourceId,
-      takeNumber: nextTakeNumber(index, take.recordedFromSourceId),
+      takeNumber: Math.max(nextTakeNumber(index, take.recordedFromSourceId), take.numberBefore ?? 0),
       familyTitle: take.familyTitle ?? recordedFrom?.familyTitle ?? null,
       recordedAt: take.recordedAt,
       familyName: null,

@@ -88,6 +88,24 @@ test('a take that the user named before it joined keeps that name', async () => 
   expect(followFamilyTitles(index, () => 'New', home)).toEqual([])
 })
 
+test('takes newer than an index that was put back keep their numbers and the names that the user gave them', async () => {
+  for (const [minute, id] of ['a', 'b', 'c'].entries()) record(id, 'memo-1', minute)
+  await joinAs('Old')
+  updateUserTitle(index, 'take:c', 'Chorus idea')
+  rmSync(audioOf('a'))
+  await joinAs('Old')
+
+  const older = indexIn(join(home, 'older'))
+  onTestFinished(() => void older.close())
+  await joinAs('First', older)
+  const takes = ['b', 'c'].map((id) => [getTake(older, `take:${id}`)?.takeNumber, titleOf(id, older)])
+  expect(takes).toEqual([
+    [3, 'First — Take 3'],
+    [4, 'Chorus idea'],
+  ])
+  expect(sidecarOf('c')).toEqual(['Chorus idea', 4])
+})
+
 const listed = (sourceId: string, title: string) => ({ sourceId, title, rawMetadata: {} }) as VoiceMemoRecord
 
 test('takes follow the title of their first track until the user names them', async () => {

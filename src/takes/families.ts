@@ -41,6 +41,8 @@ export async function joinFamilies(index: WritableIndex, takesFolder: string, fa
   return joined
 }
 
+type JoiningTake = ReturnType<typeof takesWithParent>[number]
+
 function takesWithParent(takesFolder: string) {
   return [...(takeFilesIn(takesFolder)?.keys() ?? [])]
     .flatMap((sourceId) => {
@@ -56,7 +58,7 @@ function takesWithParent(takesFolder: string) {
 function restoreSidecars(
   index: ReadableIndex,
   takesFolder: string,
-  takes: ReturnType<typeof takesWithParent>,
+  takes: readonly JoiningTake[],
   known: ReadonlyMap<string, TakeRow>,
 ) {
   const suggestions = getTitleSuggestionsByIds(index, [...known.keys()])
@@ -86,24 +88,33 @@ function parentsFirst<T extends { sourceId: string; parentSourceId: string }>(ta
   return ordered
 }
 
+/**
+ * What the user called a take that had joined already: an older index that was put back doesn't know, and its sidecar alone
+ * still does.
+ */
+const nameGivenBefore = ({ title, takeNumber }: Pick<JoiningTake, 'title' | 'takeNumber'>) =>
+  takeNumber === null || title?.endsWith(takeName(null, takeNumber)) ? null : title
+
 /** All at once: a take with a number but no name from its family would never follow the family's title. */
 function joinFamily(
   index: WritableIndex,
   takesFolder: string,
-  take: { sourceId: string; parentSourceId: string; recordedAt: string },
+  take: JoiningTake,
   familyTitle: string | null,
 ) {
   const { sourceId, parentSourceId: recordedFromSourceId, recordedAt } = take
   const row = withTransaction(index, () => {
     // Another run may have been quicker while this one asked for the title.
     if (getTake(index, sourceId)) return null
-    const registered = registerTake(index, { sourceId, recordedFromSourceId, recordedAt, familyTitle })
+    const facts = { sourceId, recordedFromSourceId, recordedAt, familyTitle, numberBefore: take.takeNumber }
+    const registered = registerTake(index, facts)
     const { takeNumber } = registered
     const familyName = takeName(registered.familyTitle, takeNumber)
     // A take is listed before it joins, so the user may have named it already.
     const stored = getTitleSuggestion(index, sourceId)
-    const ownName = stored?.userEdited ? resolveSuggestedTitle(stored) : null
-    if (ownName === null) updateUserTitle(index, sourceId, familyName, familyName)
+    const givenName = stored?.userEdited ? resolveSuggestedTitle(stored) : null
+    const ownName = givenName ?? nameGivenBefore(take)
+    if (givenName === null) updateUserTitle(index, sourceId, ownName ?? familyName, familyName)
     setTakeFamilyName(index, sourceId, familyName, registered.familyTitle)
     changeTakeSidecar(takesFolder, sourceId, { title: ownName ?? familyName, takeNumber })
     return { ...registered, familyName }
