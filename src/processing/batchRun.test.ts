@@ -94,11 +94,12 @@ test('short takes are finished before the long ones, and what the user types whi
       })
     },
   )
-  expect(events.filter((event) => event !== 'grouping')).toEqual([
+  expect(events).toEqual([
     'start',
     ...['item 1/2 a', 'item 2/2 b', 'titles 0/2', 'titles 1/2 a', 'titles 2/2 b'],
     'awaiting',
     ...['item 1/1 long', 'titles 0/1'],
+    'grouping',
     'done',
   ])
   expect(etas).toEqual([expect.any(Number)])

@@ -5,6 +5,7 @@ import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { memoryHeadroom } from '../runtime/hardware.ts'
 import {
   isAbortError,
@@ -87,6 +88,10 @@ class BatchRun {
       for (const [before, tier] of tiers.entries()) await this.#workOn(tier, before)
     } catch (error) {
       if (!isRunCancelledError(error)) throw error
+    }
+    if (!control?.cancelled && (this.#analyzedIds.length || this.#titledIds.length)) {
+      this.#report({ phase: 'grouping' })
+      await runRefreshSuggestedGroupsForLibrary(this.#withIndex)
     }
     const counts = {
       okCount: this.#analyzedIds.length,
@@ -250,7 +255,8 @@ class BatchRun {
 
 /**
  * Works through a share of what the library still needs, the short takes first: tells what each sounds like, then writes
- * it down and names it. It may last for hours. A cancelled run keeps what it has finished.
+ * it down and names it. At its end it suggests anew which takes are one song. It may last for hours. A cancelled run keeps
+ * what it has finished.
  */
 export function runBatchAnalyzeBySize(options: BatchRunOptions, withIndex: WithIndex = libraryIndex) {
   const { recordings, percent, force = false, suggestTitles = true } = options
