@@ -6,6 +6,7 @@ import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeCommand } from '../../test/standIns.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
+import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
@@ -35,7 +36,11 @@ const beforeEachTake = (...works: (() => 'stop' | unknown)[]) => ({
 
 test('a pass takes up first what was asked for, and looks anew before every take', async () => {
   await makeMemos(['a', 'b', 'c', 'd', 'e'], ['c'])
-  withIndex((index) => setRecordingState(index, 'e', 'trashed'))
+  withIndex((index) => {
+    setRecordingState(index, 'e', 'trashed')
+    const members = ['a', 'b'].map((sourceId) => ({ sourceId, similarity: 1, addedBy: 'ai' as const }))
+    createSongGroups(index, [{ id: 'grp_1', name: 'Suggested before', status: 'suggested', members }])
+  })
   ask('c', '2026-03-21T10:00:00.000Z')
   const control = beforeEachTake(() => {
     ask('d', '2026-03-21T11:00:00.000Z')
@@ -51,6 +56,7 @@ test('a pass takes up first what was asked for, and looks anew before every take
     expect(getTranscript(index, 'c')?.text).toBe(HEARD)
     expect(getTitleSuggestion(index, 'c')?.suggestedTitle).toContain(TITLE)
     expect(openProcessingRequestIds(index)).toEqual(['d'])
+    expect(listSongGroups(index)).toEqual([])
   })
   // What failed is tried again only for whoever waits for it.
   expect(await processPendingWithGrouping()).toMatchObject({ ids: ['d'] })

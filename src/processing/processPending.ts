@@ -3,6 +3,7 @@ import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { followFamilyTitlesIn } from '../library/followTitles.ts'
 import { LIBRARY_LIMIT } from '../library/library.ts'
@@ -118,7 +119,10 @@ async function workThrough(
   return result
 }
 
-/** Works on every recording that waits for it, and lets takes follow the titles found. Nothing groups songs yet. */
+/**
+ * Works on every recording that waits for it, lets takes follow the titles found, and suggests anew which of them are one
+ * song.
+ */
 export async function processPendingWithGrouping(
   control?: PassControl,
   withIndex: WithIndex = libraryIndex,
@@ -135,5 +139,6 @@ export async function processPendingWithGrouping(
   } catch (error) {
     logger.warn('watch.take_follow_failed', { message: errorMessage(error) })
   }
+  if (result.processed > 0 && !control?.shouldStop()) await runRefreshSuggestedGroupsForLibrary(withIndex)
   return result
 }
