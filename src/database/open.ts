@@ -3,6 +3,7 @@ import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { isBusy } from '../filesystem/holdLock.ts'
 import { backupIndexBeforeMigration } from './backup.ts'
+import { FullDiskError, isFullDisk } from './fullDisk.ts'
 import { getUserVersion, runPendingMigrations } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
 import { SCHEMA_SQL } from './schema.ts'
@@ -46,12 +47,7 @@ export class NewerLibraryError extends Error {
   }
 }
 
-/**
- * The library index, made or upgraded as needed. One that a newer version wrote is left alone: only a fresh start, which
- * empties it, may pass `acceptNewer`. Open it for one unit of work and close it when that ends, whatever the
- * outcome: every process does the same, and SQLite's own locks are all that lies between them.
- */
-export function openWorkbenchIndex(dbPath: string, { acceptNewer = false } = {}) {
+function openIndex(dbPath: string, acceptNewer: boolean) {
   mkdirSync(dirname(dbPath), { recursive: true })
   const isNew = !existsSync(dbPath)
   const index = new Database(dbPath, { timeout: BUSY_TIMEOUT_MS })
@@ -76,5 +72,18 @@ export function openWorkbenchIndex(dbPath: string, { acceptNewer = false } = {})
   } catch (error) {
     index.close()
     throw error
+  }
+}
+
+/**
+ * The library index, made or upgraded as needed. One that a newer version wrote is left alone: only a fresh start, which
+ * empties it, may pass `acceptNewer`. Open it for one unit of work and close it when that ends, whatever the
+ * outcome: every process does the same, and SQLite's own locks are all that lies between them.
+ */
+export function openWorkbenchIndex(dbPath: string, { acceptNewer = false } = {}) {
+  try {
+    return openIndex(dbPath, acceptNewer)
+  } catch (error) {
+    throw isFullDisk(error, dbPath) ? new FullDiskError(error) : error
   }
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import Database from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOldIndex } from '../../test/oldIndex.ts'
 import { setUserVersion } from '../database/migrate.ts'
@@ -47,22 +48,39 @@ test.each([
   }
 })
 
-test('an upgrade that fails leaves the index as it was and names its copy', () => {
+function failLastStep(error: Error) {
   const [last] = MIGRATIONS.slice(-1)
   if (!last) throw new Error('no steps')
   const { up } = last
-  onTestFinished(() => {
+  const mend = () => {
     last.up = up
-  })
-  last.up = () => {
-    throw new Error('disk I/O error')
   }
+  onTestFinished(mend)
+  last.up = () => {
+    throw error
+  }
+  return mend
+}
+
+test('an upgrade that fails leaves the index as it was and names its copy', () => {
+  failLastStep(new Error('disk I/O error'))
   createOldIndex(WORKBENCH_INDEX_DB_PATH, 20).close()
   const backupPath = `${WORKBENCH_INDEX_DB_PATH}.bak`
   expect(checkStartup()).toEqual({ kind: 'migration-failed', backupPath })
   expect(readIndexSchemaVersion(WORKBENCH_INDEX_DB_PATH)).toBe(20)
   expect(readIndexSchemaVersion(backupPath)).toBe(20)
   expect(readProfileStamp()).toBeNull()
+})
+
+test('a library that a full disk keeps shut needs no other build, only room', () => {
+  const makeRoom = failLastStep(new Database.SqliteError('database or disk is full', 'SQLITE_FULL'))
+  createOldIndex(WORKBENCH_INDEX_DB_PATH, 20).close()
+  expect(checkStartup()).toEqual({ kind: 'ok' })
+  expect(readProfileStamp()).toBeNull()
+  expect(() => openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)).toThrow(/^The disk is full/)
+  makeRoom()
+  openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH).close()
+  expect(readIndexSchemaVersion(WORKBENCH_INDEX_DB_PATH)).toBe(NOW)
 })
 
 test('a file that is no index stays as it is', () => {

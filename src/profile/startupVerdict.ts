@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import Database from 'better-sqlite3'
 import { readPackageVersion } from '../app/buildInfo.ts'
+import { FullDiskError } from '../database/fullDisk.ts'
 import { getUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
@@ -71,6 +72,8 @@ export function checkStartup(indexPath = WORKBENCH_INDEX_DB_PATH): StartupVerdic
     setStrayLogAside(indexPath)
     openWorkbenchIndex(indexPath).close()
   } catch (error) {
+    // No fault of the library: whoever opens it next says so, and upgrades it once there's room.
+    if (error instanceof FullDiskError) return verdict
     logger.error('startup.migration_failed', {
       reason: errorMessage(error),
       fromSchemaVersion: indexSchemaVersion,
