@@ -2,11 +2,13 @@ import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { transformWithOxc } from 'vite'
 
+const isOwnFile = (specifier) => specifier.startsWith('.') || specifier.startsWith('file:')
+
 /** Where the built app has a compiled file, the sources have one to compile. */
 export function resolve(specifier, context, next) {
-  const url = URL.canParse(specifier, context.parentURL) ? new URL(specifier, context.parentURL) : null
-  const isMissing = url?.protocol === 'file:' && url.pathname.endsWith('.js') && !existsSync(url)
-  return next(isMissing ? url.href.replace(/\.js$/, '.ts') : specifier, context)
+  if (!isOwnFile(specifier) || !specifier.endsWith('.js')) return next(specifier, context)
+  const url = new URL(specifier, context.parentURL)
+  return next(existsSync(url) ? specifier : url.href.replace(/\.js$/, '.ts'), context)
 }
 
 export async function load(url, context, next) {

@@ -1,3 +1,4 @@
+import type { SpeechKind } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { selectByIds } from './chunks.ts'
 import { jsonList } from './json.ts'
@@ -44,6 +45,40 @@ export function getAudioEmbeddingsByIds(index: ReadableIndex, sourceIds: Iterabl
       { ...row, vector: jsonList(vectorJson).filter((item) => typeof item === 'number') },
     ]),
   )
+}
+
+export interface Unembedded {
+  sourceId: string
+  /** What was heard, where that is ready. */
+  transcript: string | null
+  speechKind: SpeechKind | null
+  contentStyle: string | null
+  /** An attempt that brought none. */
+  attempt: Pick<AudioEmbedding, 'model' | 'vector' | 'status' | 'error'> | null
+}
+
+/** Which of these recordings have no vector, with what tells whether they need one. */
+export function listUnembedded(index: ReadableIndex, sourceIds: readonly string[]): Unembedded[] {
+  const rows = index.prepare<
+    [string],
+    Omit<Unembedded, 'attempt'> & {
+      model: string | null
+      status: AudioEmbedding['status']
+      error: string | null
+    }
+  >(
+    `SELECT ids.value AS sourceId, text AS transcript, speech_kind AS speechKind, content_style AS contentStyle,
+       model, embedding.status AS status, embedding.error AS error
+     FROM json_each(?) AS ids
+     LEFT JOIN transcripts AS transcript ON transcript.source_id = ids.value AND transcript.status = 'ready'
+     LEFT JOIN analysis ON analysis.source_id = ids.value
+     LEFT JOIN audio_embeddings AS embedding ON embedding.source_id = ids.value
+     WHERE embedding.status IS NOT 'ready' OR vector_json = '[]'`,
+  )
+  return rows.all(JSON.stringify(sourceIds)).map(({ model, status, error, ...row }) => ({
+    ...row,
+    attempt: model === null ? null : { model, vector: [], status, error },
+  }))
 }
 
 export const getAudioEmbedding = (index: ReadableIndex, sourceId: string) =>

@@ -21,6 +21,7 @@ export const MODEL_FILES = {
     tiny: 77_704_715,
     'qwen3-4b-q4_k_m': 2_497_280_256,
     'htdemucs-4s': 84_000_000,
+    'clap-htsat-unfused-audio': 120_000_000,
   },
   /**
    * The published digest of the title model's file. A release fills it in from the publisher's page; until then that

@@ -51,6 +51,8 @@ test('who joins a download hears at once how far it is, and it outlasts the clie
   expect(await second.next()).toEqual({ done: false, value: first.last })
   await first.lines.return(undefined)
   const { models } = (await send('GET', '/api/models')).body as ModelsResponse
+  const others = ['large-v3-turbo', 'small', 'base', 'tiny', 'clap-htsat-unfused-audio']
+  expect(models.map(({ id }) => id)).toEqual([...others, TITLE_MODEL])
   expect(models.filter(({ downloading }) => downloading).map(({ id }) => id)).toEqual([TITLE_MODEL])
 
   finish()

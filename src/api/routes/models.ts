@@ -1,5 +1,10 @@
 import { existsSync } from 'node:fs'
 import { logger } from '../../diagnostics/logger.ts'
+import {
+  CLAP_EMBEDDING_MODEL_KEY,
+  downloadEmbeddingModel,
+  embeddingModelStatus,
+} from '../../grouping/embeddingModel.ts'
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { isDownloadInProgress, type ProgressListener } from '../../runtime/downloadJobs.ts'
 import { downloadModel } from '../../runtime/modelDownload.ts'
@@ -19,13 +24,14 @@ import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
 const listApiModels = (): ApiModel[] =>
-  [...listModelStatuses(), localTitleModelStatus()].map((model) => ({
+  [...listModelStatuses(), embeddingModelStatus(), localTitleModelStatus()].map((model) => ({
     ...model,
     downloading: isDownloadInProgress(model.id),
   }))
 
 /** Any id that isn't another model's is taken for a speech model's, and told as unknown there. */
 function startOrJoin(id: string, onProgress: ProgressListener) {
+  if (id === CLAP_EMBEDDING_MODEL_KEY) return downloadEmbeddingModel(onProgress)
   if (id !== LOCAL_TITLE_MODEL_ID) return downloadModel(id, onProgress)
   return downloadLocalTitleModel(({ downloadedBytes, ...progress }) =>
     onProgress({ modelId: id, receivedBytes: downloadedBytes, ...progress }),
