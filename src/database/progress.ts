@@ -38,6 +38,12 @@ export const processingCompleted = (index: ReadableIndex, sourceIds: Iterable<st
     ).map(({ id }) => id),
   )
 
+/** Those of them that were also listened to for their words. A recording that was renamed before still needs that. */
+export function withWords(index: ReadableIndex, sourceIds: ReadonlySet<string>) {
+  const heard = idSet(index, 'SELECT source_id FROM transcripts')
+  return new Set([...sourceIds].filter((id) => heard.has(id)))
+}
+
 /** Recordings that went through the whole work once, well or badly. Only the user has them tried again. */
 export const listAttemptedSourceIds = (index: ReadableIndex) =>
   idSet(index, 'SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)')

@@ -3,7 +3,7 @@ import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
-import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
+import { listAnalyzedSourceIds, listTitledSourceIds, withWords } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { memoryHeadroom } from '../runtime/hardware.ts'
@@ -262,7 +262,7 @@ export function runBatchAnalyzeBySize(options: BatchRunOptions, withIndex: WithI
   const { recordings, percent, force = false, suggestTitles = true } = options
   const done = withIndex((index) => ({
     analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
-    titled: listTitledSourceIds(index),
+    titled: withWords(index, listTitledSourceIds(index)),
   }))
   const preserveIncomingTitles = isPreserveIncomingTitlesEnabled()
   const plan = planBatch(recordings, { percent, force, suggestTitles, preserveIncomingTitles, ...done })

@@ -145,6 +145,15 @@ test('a take gets its words and its title, timed from its start, and is left alo
   expect(await run(take)).toMatchObject({ queued: 0, okCount: 0 })
 })
 
+test('a take that was renamed before anybody heard it gets its words and keeps its name', async () => {
+  const take = await makeTake()
+  typeTitle(take, 'Harbour Lights')
+  expect(await run(take)).toMatchObject({ queued: 1, okCount: 1 })
+  const { words, title } = stored(take)
+  expect([words?.text, title?.suggestedTitle]).toEqual([HEARD.join('\n'), 'Harbour Lights'])
+  expect(await run(take)).toMatchObject({ queued: 0 })
+})
+
 test('of a long take one window is enough for a title, but not for its words', async () => {
   const take = await makeTake({ seconds: 60 })
   await run(take, { fullTranscript: false })

@@ -1,5 +1,5 @@
 import type { ReadableIndex } from '../database/access.ts'
-import { listSettledTitleSourceIds, listTitledSourceIds } from '../database/progress.ts'
+import { listSettledTitleSourceIds, listTitledSourceIds, withWords } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { isRunCancelledError } from '../runtime/runControl.ts'
 import { loadLocalEnv } from '../settings/env.ts'
@@ -43,7 +43,10 @@ export interface TitleRunResult {
 
 /** Recordings that are done, as far as the user's settings say so. */
 const listDoneIds = (index: ReadableIndex) =>
-  isPreserveIncomingTitlesEnabled() ? listSettledTitleSourceIds(index) : listTitledSourceIds(index)
+  withWords(
+    index,
+    isPreserveIncomingTitlesEnabled() ? listSettledTitleSourceIds(index) : listTitledSourceIds(index),
+  )
 
 /** Gives each recording its words and, if asked, its title, one after the other. */
 export async function runTitleSuggestions(
