@@ -30,6 +30,7 @@ const OFFERED = [
   'player/heldAudio.ts',
   'player/peaks.ts',
   'player/playbackPosition.ts',
+  'player/useReadyAudio.ts',
   'settings/settingsTabs.ts',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',

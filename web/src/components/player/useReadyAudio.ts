@@ -1,0 +1,21 @@
+import { useEffect } from 'react'
+import { recordingAudioUrl } from '../../data/api/library.ts'
+
+/** Whoever goes through the list by its arrows has no file read, or even converted, for every row. */
+const STAYS_MS = 300
+
+/** Has the browser read the beginning of a file that is probably played next, so that it then plays at once. */
+export function useReadyAudio(id: string | null) {
+  useEffect(() => {
+    if (id === null) return
+    const audio = new Audio()
+    audio.preload = 'metadata'
+    const staying = setTimeout(() => {
+      audio.src = recordingAudioUrl(id)
+    }, STAYS_MS)
+    return () => {
+      clearTimeout(staying)
+      audio.removeAttribute('src')
+    }
+  }, [id])
+}
