@@ -47,7 +47,7 @@ export async function backfillAudioEmbeddings(
   if (waiting.length === 0) return result
   const startedAt = Date.now()
   for (const recording of waiting) {
-    if (control?.shouldStop()) break
+    if (control?.shouldStop() || control?.isAwaited?.()) break
     const error = await embedRecording(recording, withIndex)
     result[error === null ? 'embedded' : 'failed']++
     result.left--

@@ -104,6 +104,8 @@ test('a take gets its vector once the model can be had, and not before', async (
     failed: 0,
     left: 3,
   })
+  const awaited = { shouldStop: () => false, isAwaited: () => true }
+  expect(await backfillAudioEmbeddings(library, awaited)).toMatchObject({ embedded: 0, left: 3 })
   expect(await backfillAudioEmbeddings(library)).toMatchObject({ embedded: 2, failed: 1, left: 0 })
   expect(await backfillAudioEmbeddings(library)).toEqual({ embedded: 0, failed: 0, left: 0, seconds: 0 })
   expect(['sung', 'archived'].map(stored)).toEqual([null, null])

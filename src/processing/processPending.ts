@@ -3,6 +3,7 @@ import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { followFamilyTitlesIn } from '../library/followTitles.ts'
@@ -140,5 +141,6 @@ export async function processPendingWithGrouping(
     logger.warn('watch.take_follow_failed', { message: errorMessage(error) })
   }
   if (result.processed > 0 && !control?.shouldStop()) await runRefreshSuggestedGroupsForLibrary(withIndex)
+  if (!control?.shouldStop()) await backfillAudioEmbeddings(library, control, withIndex)
   return result
 }

@@ -4,6 +4,7 @@ import { getTitleSuggestion, upsertTitleSuggestion } from '../database/titleSugg
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { ensureRecordingEmbedding } from '../grouping/embedRecording.ts'
 import { whisperModel } from '../settings/env.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -115,6 +116,15 @@ export async function processRecordingRecord(
       title: getTitleSuggestion(index, sourceId),
       transcript: getTranscript(index, sourceId),
     }))
+    await ensureRecordingEmbedding(
+      recording,
+      {
+        transcript: transcript?.text ?? null,
+        speechKind: transcript?.speechKind ?? null,
+        contentStyle: analysis.contentStyle,
+      },
+      withIndex,
+    )
     const pro = proFeatures()
     if (pro) await withIndex((index) => pro.routeProcessedRecording(index, recording))
     report('done')

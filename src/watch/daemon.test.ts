@@ -109,11 +109,14 @@ test('however often a pass is asked for while one runs, one follows, after the q
   const { wake, passes, stop } = startWatcher({ onProcess: work })
   wake('first')
   await pass(8)
+  const isAwaited = () => work.mock.lastCall?.[0]?.isAwaited?.()
+  expect(isAwaited()).toBe(false)
   for (const reason of ['second', 'third']) {
     wake(reason)
     await pass(9)
   }
   expect(passes()).toEqual(['first'])
+  expect(isAwaited()).toBe(true)
   // This one still waits when the pass ends, and the rerun takes its place.
   wake('fourth')
   await pass(4)

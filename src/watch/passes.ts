@@ -17,9 +17,9 @@ const PASS = 'pass'
 
 /** Runs one pass at a time. However often another is asked for meanwhile, one follows. */
 export function createPasses({ work, quietMs, onProcess, onProcessed }: PassOptions) {
-  const control: PassControl = { shouldStop: () => work.stopped }
   let quietPeriod: NodeJS.Timeout | undefined
   let isRerunWanted = false
+  const control: PassControl = { shouldStop: () => work.stopped, isAwaited: () => isRerunWanted }
 
   function schedule(reason: string) {
     if (work.stopped) return
