@@ -5,6 +5,10 @@ import { statSync } from 'node:fs'
  * to show the next change.
  */
 const CLOCK_TICK_MS = 50
+/** Of the file systems on external and older drives that count in whole seconds, some in every other one. */
+const COARSE_CLOCK_TICK_MS = 2000
+
+const tickOf = (mtimeMs: number) => (mtimeMs % 1000 === 0 ? COARSE_CLOCK_TICK_MS : CLOCK_TICK_MS)
 
 /**
  * Changes whenever the index does, without opening it; null when that can't be told now. Read it before the index: what is
@@ -12,6 +16,6 @@ const CLOCK_TICK_MS = 50
  */
 export function indexTag(dbPath: string, now = Date.now()) {
   const facts = [dbPath, `${dbPath}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }))
-  if (facts.some((file) => file && file.mtimeMs > now - CLOCK_TICK_MS)) return null
+  if (facts.some((file) => file && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
   return facts.map((file) => (file ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
 }
