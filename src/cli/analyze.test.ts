@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { makeMemoLibrary } from '../../test/memoLibrary.ts'
+import { setRecordingState } from '../database/recordingState.ts'
+import { withIndex } from '../database/withIndex.ts'
 import { runAnalyzeCommand } from './analyze.ts'
 
 /** What the command prints after the lines that tell the source and the analyser. */
@@ -19,7 +21,8 @@ async function printed(...args: string[]) {
 }
 
 test('a share of the library is processed by its size, or so many recordings of it', async () => {
-  await makeMemoLibrary(['memo-1', 'memo-2', 'memo-3'])
+  await makeMemoLibrary(['deleted', 'memo-1', 'memo-2', 'memo-3'])
+  withIndex((index) => setRecordingState(index, 'deleted', 'deleted'))
   expect(await printed('--limit', '0')).toEqual([
     'Queued 0 recording(s) (concurrency 2)',
     'Nothing to analyze.',

@@ -1,5 +1,7 @@
 import { parseArgs } from 'node:util'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
+import { listDeletedSourceIds } from '../database/recordingState.ts'
+import { withIndex } from '../database/withIndex.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
 import { LIBRARY_LIMIT } from '../library/library.ts'
 import type { BatchRunProgress } from '../processing/batchProgress.ts'
@@ -64,8 +66,10 @@ export async function runAnalyzeCommand(args: string[]) {
   console.log(`Source: ${found.description}`)
   console.log(`Analyzer: ${ANALYZER_VERSION}`)
   const listed = await found.source.listRecordings({ limit: LIBRARY_LIMIT })
+  const deleted = withIndex(listDeletedSourceIds)
   const recordings = listed.filter(
-    ({ sourceId, resolvedBackupPath }) => resolvedBackupPath && sourceId.startsWith(id),
+    ({ sourceId, resolvedBackupPath }) =>
+      resolvedBackupPath && sourceId.startsWith(id) && !deleted.has(sourceId),
   )
   if (id && !recordings.length) return console.log(`No recording matched --id ${id}`)
 

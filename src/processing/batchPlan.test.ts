@@ -56,18 +56,13 @@ test('takes of about one length are worked on together', () => {
 })
 
 /** Newest first: each is a day older than the one before. */
-const library = [
-  memo('both'),
-  memo('heard', { durationSeconds: 100 }),
-  memo('titled'),
-  memo('done'),
-  memo('called', { title: 'Low Tide' }),
-].map((recording, n) => ({ ...recording, recordedAt: `2026-01-${20 - n}T10:00:00Z` }))
+const library = [memo('both'), memo('heard', { durationSeconds: 100 }), memo('titled'), memo('done')].map(
+  (recording, n) => ({ ...recording, recordedAt: `2026-01-${20 - n}T10:00:00Z` }),
+)
 const PLAN = {
   percent: 100,
   force: false,
   suggestTitles: true,
-  preserveIncomingTitles: true,
   analyzed: new Set(['heard', 'done']),
   titled: new Set(['titled', 'done']),
 }
@@ -83,29 +78,23 @@ const planned = (options: Partial<typeof PLAN>) => {
 
 test('what is listened to is named too, beside what only lacks a title', () => {
   expect(planned({})).toMatchObject({
-    toHear: [['both', 'titled', 'called'], []],
-    toTitle: [['both', 'titled', 'called'], ['heard']],
-    untitled: [['both', 'called'], ['heard']],
-    bytes: { totalBytes: 300 },
+    toHear: [['both', 'titled'], []],
+    toTitle: [['both', 'titled'], ['heard']],
+    untitled: [['both'], ['heard']],
+    bytes: { totalBytes: 200 },
   })
 })
 
 test.each<[string, Partial<typeof PLAN>, string[][], string[][], number]>([
-  ['each share is one of its own list', { percent: 30 }, [['both']], [['both']], 300],
-  ['without titles', { suggestTitles: false }, [['both', 'titled', 'called']], [[]], 300],
-  [
-    'all heard already, and names from elsewhere not kept',
-    { analyzed: new Set(idsOf(library)), preserveIncomingTitles: false },
-    [[], []],
-    [['both', 'called'], ['heard']],
-    300,
-  ],
+  ['each share is one of its own list', { percent: 30 }, [['both']], [['both']], 200],
+  ['without titles', { suggestTitles: false }, [['both', 'titled']], [[]], 200],
+  ['all heard already', { analyzed: new Set(idsOf(library)) }, [[], []], [['both'], ['heard']], 200],
   [
     'all again',
     { force: true },
-    [['both', 'titled', 'done', 'called'], ['heard']],
-    [['both', 'titled', 'done', 'called'], ['heard']],
-    500,
+    [['both', 'titled', 'done'], ['heard']],
+    [['both', 'titled', 'done'], ['heard']],
+    400,
   ],
   ['nothing left', { analyzed: new Set(idsOf(library)), titled: new Set(idsOf(library)) }, [], [], 0],
 ])('%s', (_, options, toHear, toTitle, totalBytes) => {

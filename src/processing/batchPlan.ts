@@ -1,29 +1,16 @@
-import { isSemanticTitle } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import type { ByteFigures } from './batchProgress.ts'
 import { partitionByDurationTiers, type TierWork } from './durationTiers.ts'
 import { selectBySizeBudget, sortRecordingsByDateDesc } from './sizeBudget.ts'
 
-const withSound = (recordings: readonly VoiceMemoRecord[]) =>
-  sortRecordingsByDateDesc(recordings).filter(({ resolvedBackupPath }) => resolvedBackupPath)
-
-/** What still has to be listened to, newest first. A take that failed is tried again. */
-export const selectAcousticPending = (
+/** What isn't done yet, newest first. Without its sound nobody can work on a recording. */
+export const selectPending = (
   recordings: readonly VoiceMemoRecord[],
-  analyzed: ReadonlySet<string>,
+  done: ReadonlySet<string>,
   force = false,
-) => withSound(recordings).filter(({ sourceId }) => force || !analyzed.has(sourceId))
-
-/** What still has no title, newest first. */
-export const selectTitlePending = (
-  recordings: readonly VoiceMemoRecord[],
-  titled: ReadonlySet<string>,
-  force = false,
-  { preserveIncomingTitles = false } = {},
 ) =>
-  withSound(recordings).filter(
-    ({ sourceId, title }) =>
-      force || !(titled.has(sourceId) || (preserveIncomingTitles && isSemanticTitle(title))),
+  sortRecordingsByDateDesc(recordings).filter(
+    ({ sourceId, resolvedBackupPath }) => resolvedBackupPath && (force || !done.has(sourceId)),
   )
 
 export interface BatchPlanOptions {
@@ -31,8 +18,8 @@ export interface BatchPlanOptions {
   percent: number
   force: boolean
   suggestTitles: boolean
-  preserveIncomingTitles: boolean
   analyzed: ReadonlySet<string>
+  /** Have their words, and a title or a name that is kept. */
   titled: ReadonlySet<string>
 }
 
@@ -40,7 +27,7 @@ export interface BatchPlanOptions {
 export interface PlannedTier extends TierWork {
   toHear: readonly VoiceMemoRecord[]
   toTitle: readonly VoiceMemoRecord[]
-  /** Those that have no title yet: the others are passed over. */
+  /** Those that still need it: the others are passed over. */
   untitled: readonly VoiceMemoRecord[]
 }
 
@@ -50,16 +37,13 @@ export interface BatchPlan {
   tiers: readonly PlannedTier[]
 }
 
-/** What a run works on, in its order. What it listens to it also names, beside its share of what only lacks a title. */
+/** What a run works on, in its order. What it listens to it also names, beside its share of what was only heard before. */
 export function planBatch(
   recordings: readonly VoiceMemoRecord[],
-  { percent, force, suggestTitles, preserveIncomingTitles, analyzed, titled }: BatchPlanOptions,
+  { percent, force, suggestTitles, analyzed, titled }: BatchPlanOptions,
 ): BatchPlan {
-  const heard = selectBySizeBudget(selectAcousticPending(recordings, analyzed, force), percent)
-  const named = selectBySizeBudget(
-    selectTitlePending(recordings, titled, force, { preserveIncomingTitles }),
-    percent,
-  )
+  const heard = selectBySizeBudget(selectPending(recordings, analyzed, force), percent)
+  const named = selectBySizeBudget(selectPending(recordings, titled, force), percent)
   const toHear = new Set(heard.selected)
   const toTitle = new Set(suggestTitles ? [...toHear, ...named.selected] : [])
   const { totalBytes, budgetBytes, selectedBytes } = toHear.size || !suggestTitles ? heard : named

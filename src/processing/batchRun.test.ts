@@ -6,6 +6,7 @@ import { SAMPLE_RATE } from '../../scripts/sample-library/sounds.ts'
 import { recordingOf } from '../../test/apiServer.ts'
 import { HEARD, installModels, TITLE } from '../../test/memoLibrary.ts'
 import { getAnalysis } from '../database/analyses.ts'
+import { setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
@@ -113,7 +114,7 @@ test('short takes are finished before the long ones, and what the user types whi
 
 test('a cancelled run keeps what is finished, and leaves the take in hand for the next run', async () => {
   const control = new RunControl()
-  const recordings = [memo('a'), memo('b'), memo('c')]
+  const recordings = [memo('a'), memo('b'), { ...memo('c'), title: 'Low Tide' }]
   const first = await run({ recordings, control }, (event) => {
     // The next take is being listened to by then.
     if (event.phase === 'item') setImmediate(() => control.cancel())
@@ -130,6 +131,26 @@ test('a cancelled run keeps what is finished, and leaves the take in hand for th
   expect(events).toEqual(['start', 'item 1/2 b', 'item 2/2 c', 'titles 0/3', 'titles 1/3 a', 'done'])
   expect(result).toMatchObject({ cancelled: true, titledIds: ['a'], titleFailedCount: 0 })
   expect(stored('b')).toEqual({ heard: 'ready', words: null, title: null })
+
+  // A name that is kept is no reason to go without words.
+  expect((await run({ recordings })).result).toMatchObject({ queued: 0, titledIds: ['b', 'c'] })
+  expect(stored('c')).toEqual({ heard: 'ready', words: HEARD, title: null })
+})
+
+test('what the user deletes while a run goes on is left alone from then on', async () => {
+  const { events } = await run({ recordings: [memo('a'), memo('b'), memo('c')] }, (event) => {
+    if (!('index' in event && 'sourceId' in event && event.sourceId === 'a')) return
+    const deleted = event.phase === 'item' ? 'b' : 'c'
+    withIndex((index) => setRecordingState(index, deleted, 'deleted'))
+  })
+  expect(events).toEqual([
+    'start',
+    ...['item 1/3 a', 'item 3/3 c', 'titles 0/3', 'titles 1/3 a'],
+    'grouping',
+    'done',
+  ])
+  expect(stored('b')).toEqual({ heard: null, words: null, title: null })
+  expect(stored('c')).toEqual({ heard: 'ready', words: null, title: null })
 })
 
 test('a take whose sound cannot be read fails alone', async () => {

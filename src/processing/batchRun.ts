@@ -3,7 +3,8 @@ import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
-import { listAnalyzedSourceIds, listTitledSourceIds, withWords } from '../database/progress.ts'
+import { listAnalyzedSourceIds } from '../database/progress.ts'
+import { getRecordingState } from '../database/recordingState.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { memoryHeadroom } from '../runtime/hardware.ts'
@@ -13,11 +14,10 @@ import {
   RunCancelledError,
   type RunControl,
 } from '../runtime/runControl.ts'
-import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { BatchRunResult } from '../shared/analyzeRun.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { heardWindow } from '../title/hearWords.ts'
-import { runTitleSuggestions } from '../title/titleRun.ts'
+import { listDoneIds, runTitleSuggestions } from '../title/titleRun.ts'
 import { takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { audioPathOf } from './analyzeRecording.ts'
@@ -162,6 +162,8 @@ class BatchRun {
   async #hearAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
     for (const [at, take] of takes.entries()) {
       await this.#options.control?.checkpoint()
+      // The user may have deleted it since the run began.
+      if (this.#withIndex((index) => getRecordingState(index, take.sourceId)) === 'deleted') continue
       const memory = memoryFigures()
       const outcome = await this.#hear(take)
       this.#bytesProcessed += take.fileSizeBytes ?? 0
@@ -262,9 +264,8 @@ export function runBatchAnalyzeBySize(options: BatchRunOptions, withIndex: WithI
   const { recordings, percent, force = false, suggestTitles = true } = options
   const done = withIndex((index) => ({
     analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
-    titled: withWords(index, listTitledSourceIds(index)),
+    titled: listDoneIds(index),
   }))
-  const preserveIncomingTitles = isPreserveIncomingTitlesEnabled()
-  const plan = planBatch(recordings, { percent, force, suggestTitles, preserveIncomingTitles, ...done })
+  const plan = planBatch(recordings, { percent, force, suggestTitles, ...done })
   return new BatchRun(options, plan, withIndex).run()
 }

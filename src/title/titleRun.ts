@@ -1,5 +1,6 @@
 import type { ReadableIndex } from '../database/access.ts'
 import { listSettledTitleSourceIds, listTitledSourceIds, withWords } from '../database/progress.ts'
+import { getRecordingState } from '../database/recordingState.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { isRunCancelledError } from '../runtime/runControl.ts'
 import { loadLocalEnv } from '../settings/env.ts'
@@ -42,7 +43,7 @@ export interface TitleRunResult {
 }
 
 /** Recordings that are done, as far as the user's settings say so. */
-const listDoneIds = (index: ReadableIndex) =>
+export const listDoneIds = (index: ReadableIndex) =>
   withWords(
     index,
     isPreserveIncomingTitlesEnabled() ? listSettledTitleSourceIds(index) : listTitledSourceIds(index),
@@ -70,8 +71,10 @@ export async function runTitleSuggestions(
   try {
     for (const [place, take] of takes.entries()) {
       await options.control?.checkpoint()
-      const { ok, title, error, phoneSync } = await suggestOne(take, options, withIndex)
       const { sourceId } = take
+      // The user may have deleted it since the run began.
+      if (withIndex((index) => getRecordingState(index, sourceId)) === 'deleted') continue
+      const { ok, title, error, phoneSync } = await suggestOne(take, options, withIndex)
       if (ok) okCount++
       if (ok && options.suggestTitle !== false) titledIds.push(sourceId)
       if (error !== undefined) errorBySourceId.set(sourceId, error)

@@ -1,7 +1,7 @@
 import { ANALYZER_VERSION } from '../../analysis/analyzerVersion.ts'
 import type { ReadableIndex } from '../../database/access.ts'
 import { listAnalyzedSourceIds } from '../../database/progress.ts'
-import { selectAcousticPending } from '../../processing/batchPlan.ts'
+import { selectPending } from '../../processing/batchPlan.ts'
 import { librarySlices, rateFromRun } from '../../processing/librarySlices.ts'
 import { processingNow } from '../../processing/processingNow.ts'
 import { takeOutcomes } from '../../processing/takeOutcomes.ts'
@@ -89,7 +89,7 @@ async function sendSlices({ server, response }: ApiCall) {
     analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
     run: describeRun(index),
   }))
-  const pending = selectAcousticPending(recordings, analyzed)
+  const pending = selectPending(recordings, analyzed)
   const rate = rateFromRun(run?.kind === 'first-use' ? run : null, durations)
   const body: LibrarySlicesResponse = {
     pendingCount: pending.length,
