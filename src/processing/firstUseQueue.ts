@@ -10,8 +10,11 @@ const FIRST_USE_REACH = 0.75
 export function pickEvenlySpaced<T>(items: readonly T[], count: number) {
   if (count <= 0) return []
   if (items.length <= count) return [...items]
-  const step = count === 1 ? 0 : (items.length - 1) / (count - 1)
-  const places = new Set(Array.from({ length: count }, (_, pick) => Math.round(pick * step)))
+  const last = items.length - 1
+  // Divided last, so that no half is lost.
+  const places = new Set(
+    Array.from({ length: count }, (_, pick) => Math.round((pick * last) / (count - 1 || 1))),
+  )
   return items.filter((_, place) => places.has(place))
 }
 
