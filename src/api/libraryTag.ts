@@ -15,7 +15,12 @@ const tickOf = (mtimeMs: number) => (mtimeMs % 1000 === 0 ? COARSE_CLOCK_TICK_MS
  * written in between then shows at the next question.
  */
 export function indexTag(dbPath: string, now = Date.now()) {
-  const facts = [dbPath, `${dbPath}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }))
-  if (facts.some((file) => file && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
-  return facts.map((file) => (file ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
+  try {
+    const facts = [dbPath, `${dbPath}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }))
+    if (facts.some((file) => file && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
+    return facts.map((file) => (file ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
+  } catch {
+    // Whoever opens it next says what keeps it shut.
+    return null
+  }
 }

@@ -3,9 +3,9 @@ import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { isBusy } from '../filesystem/holdLock.ts'
 import { backupIndexBeforeMigration } from './backup.ts'
-import { FullDiskError, isFullDisk } from './fullDisk.ts'
 import { getUserVersion, runPendingMigrations } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
+import { OutOfReachError, whyOutOfReach } from './outOfReach.ts'
 import { SCHEMA_SQL } from './schema.ts'
 import { withTransaction } from './transaction.ts'
 
@@ -84,6 +84,7 @@ export function openWorkbenchIndex(dbPath: string, { acceptNewer = false } = {})
   try {
     return openIndex(dbPath, acceptNewer)
   } catch (error) {
-    throw isFullDisk(error, dbPath) ? new FullDiskError(error) : error
+    const why = whyOutOfReach(error, dbPath)
+    throw why === null ? error : new OutOfReachError(why, { cause: error })
   }
 }

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import Database from 'better-sqlite3'
 import { readPackageVersion } from '../app/buildInfo.ts'
-import { FullDiskError } from '../database/fullDisk.ts'
 import { getUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { OutOfReachError } from '../database/outOfReach.ts'
 import { setStrayLogAside } from '../database/strayLog.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
@@ -72,8 +72,8 @@ export function checkStartup(indexPath = WORKBENCH_INDEX_DB_PATH): StartupVerdic
     setStrayLogAside(indexPath)
     openWorkbenchIndex(indexPath).close()
   } catch (error) {
-    // No fault of the library: whoever opens it next says so, and upgrades it once there's room.
-    if (error instanceof FullDiskError) return verdict
+    // Whoever opens it next says why it stays shut, and upgrades it once it doesn't.
+    if (error instanceof OutOfReachError) return verdict
     logger.error('startup.migration_failed', {
       reason: errorMessage(error),
       fromSchemaVersion: indexSchemaVersion,
