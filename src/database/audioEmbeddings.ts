@@ -57,6 +57,8 @@ export interface Unembedded {
   attempt: Pick<AudioEmbedding, 'model' | 'vector' | 'status' | 'error'> | null
 }
 
+const NO_VECTOR = '[]'
+
 /** Which of these recordings have no vector, with what tells whether they need one. */
 export function listUnembedded(index: ReadableIndex, sourceIds: readonly string[]): Unembedded[] {
   const rows = index.prepare<
@@ -73,7 +75,7 @@ export function listUnembedded(index: ReadableIndex, sourceIds: readonly string[
      LEFT JOIN transcripts AS transcript ON transcript.source_id = ids.value AND transcript.status = 'ready'
      LEFT JOIN analysis ON analysis.source_id = ids.value
      LEFT JOIN audio_embeddings AS embedding ON embedding.source_id = ids.value
-     WHERE embedding.status IS NOT 'ready' OR vector_json = '[]'`,
+     WHERE embedding.status IS NOT 'ready' OR octet_length(vector_json) = ${NO_VECTOR.length}`,
   )
   return rows.all(JSON.stringify(sourceIds)).map(({ model, status, error, ...row }) => ({
     ...row,

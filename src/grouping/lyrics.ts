@@ -53,8 +53,12 @@ function shinglesOf(tokens: readonly string[]) {
   return new Set(Array.from(starts, (start) => tokens.slice(start, start + 3).join(' ')))
 }
 
-export const hasUsableLyrics = (text: string | null) =>
-  normalizeTranscript(text ?? '').length >= MIN_LYRIC_CHARS
+export function hasUsableLyrics(text: string | null) {
+  const all = text ?? ''
+  // Whole libraries are asked, and mostly the beginning tells: so much is enough even if it's one phrase given twice.
+  const isLong = normalizeTranscript(all.slice(0, 200)).length >= 4 * MIN_LYRIC_CHARS
+  return isLong || normalizeTranscript(all).length >= MIN_LYRIC_CHARS
+}
 
 /** What a comparison needs to know of a text. */
 export function prepareLyrics(text: string | null): PreparedLyrics {
