@@ -5,3 +5,7 @@ export const isProcessed = ({
   transcribedAt,
   suggestedTitle,
 }: Pick<UiRecording, 'transcribedAt' | 'suggestedTitle'>) => Boolean(transcribedAt || suggestedTitle)
+
+/** It's being heard and written down because the user asked for it. */
+export const isBeingProcessed = ({ processingState }: Pick<UiRecording, 'processingState'>) =>
+  processingState === 'transcribing' || processingState === 'analyzing'

@@ -33,8 +33,7 @@ export function useLibrary() {
 export function useKeyboardShortcuts() {
   const store = useStore()
   useEffect(() => {
-    const hear = (event: KeyboardEvent) =>
-      libraryKeyDown(event, store.value().state, shownList(), store.dispatch, store.undo)
+    const hear = (event: KeyboardEvent) => libraryKeyDown(event, store.value(), shownList())
     const stopWatching = watchClicks()
     window.addEventListener('keydown', hear)
     return () => {

@@ -37,6 +37,7 @@ export type LibraryContextValue = Readonly<{
     | 'undo'
     | 'pushUndoEntry'
     | 'sendEdit'
+    | 'editsSaved'
     | 'setEditedWords'
     | 'showUnsaved'
   >
@@ -142,6 +143,7 @@ export class LibraryStore {
       undo: this.undo,
       pushUndoEntry: this.pushUndoEntry,
       sendEdit: this.sendEdit,
+      editsSaved: this.editsSaved,
       setEditedWords: this.setEditedWords,
       showUnsaved: this.showUnsaved,
     }
@@ -196,6 +198,11 @@ export class LibraryStore {
 
   /** For a view that saves an edit of its own: in order with the others, and safe from a refresh asked for before it. */
   sendEdit = <Answer>(request: () => Promise<Answer>) => this.#edits.send(request)
+
+  /** For a request whose answer depends on what the user changed just before it. */
+  editsSaved = async () => {
+    await this.#edits.settled()
+  }
 
   /** While a recording's words are being edited, a refresh leaves them alone. */
   setEditedWords = (id: string | null) => {

@@ -34,13 +34,15 @@ function press({ key, held = {}, state = {}, list = {} }: Press) {
     ...{ target: body, defaultPrevented: false, preventDefault },
     ...held,
   }
-  libraryKeyDown(event, library([], state), list && { ...shown, ...list }, dispatch, undo)
+  const store = { state: library([], state), dispatch, undo, refresh: vi.fn(), editsSaved: vi.fn() }
+  libraryKeyDown(event, store, list && { ...shown, ...list })
   const done = [...dispatch.mock.calls.flat(), ...undo.mock.calls.map(() => 'undo')]
   expect(done.length).toBeLessThanOrEqual(preventDefault.mock.calls.length)
   return done[0] ?? (preventDefault.mock.calls.length ? 'taken' : 'left')
 }
 
 const command = { metaKey: true }
+const clip = { id: 'A', startSeconds: 1, endSeconds: 5 }
 const question = { kind: 'trash_one', id: 'A', title: '' } as const
 
 test.each<[string, Press, unknown]>([
@@ -53,6 +55,16 @@ test.each<[string, Press, unknown]>([
     'Escape leaves the title, also while typing',
     { key: 'Escape', held: { target: field }, state: { titleEditingId: 'A', selectedIds: ['A'] } },
     { type: 'END_TITLE_EDIT' },
+  ],
+  [
+    'Escape lets go of a framed clip',
+    { key: 'Escape', state: { snippetSelection: clip, selectedIds: ['A'] } },
+    { type: 'END_SNIPPET_SELECT' },
+  ],
+  [
+    'Escape leaves the clip of another track',
+    { key: 'Escape', state: { snippetSelection: clip, activeRecordingId: 'B' } },
+    'left',
   ],
   ['Escape ends a selection', { key: 'Escape', state: { selectedIds: ['A'] } }, { type: 'CLEAR_SELECTION' }],
   ['Escape with nothing to leave', { key: 'Escape' }, 'left'],

@@ -1,5 +1,6 @@
 import { wasClicked } from '../lib/clickedButtons.ts'
 import type { LibraryAction, LibraryState } from './libraryState.ts'
+import type { LibraryContextValue } from './libraryStore.ts'
 import type { ShownListSnapshot } from './shownList.ts'
 import { archive, type CommandLibrary, rename } from './trackCommands.ts'
 
@@ -65,9 +66,11 @@ export function deleteKeyIds({
 type Deed = (() => void) | null
 
 /** What Escape leaves, the innermost first. */
-function escapeAction({ confirmation, titleEditingId, selectedIds }: LibraryState): LibraryAction | null {
+function escapeAction(state: LibraryState, openId: string | null): LibraryAction | null {
+  const { confirmation, titleEditingId, snippetSelection, selectedIds } = state
   if (confirmation) return { type: 'CANCEL_CONFIRM' }
   if (titleEditingId !== null) return { type: 'END_TITLE_EDIT' }
+  if (snippetSelection && snippetSelection.id === openId) return { type: 'END_SNIPPET_SELECT' }
   return selectedIds.length ? { type: 'CLEAR_SELECTION' } : null
 }
 
@@ -115,11 +118,10 @@ function playAction({ activeRecordingId, playback }: LibraryState, shown: ShownL
 /** The library's keys work wherever the focus is in the window, on exactly the rows the notebook shows. */
 export function libraryKeyDown(
   event: ListKey,
-  state: LibraryState,
+  library: CommandLibrary & Pick<LibraryContextValue, 'undo'>,
   shown: ShownListSnapshot | null,
-  dispatch: (action: LibraryAction) => void,
-  undo: () => unknown,
 ) {
+  const { state, dispatch, undo } = library
   // What has the focus comes first: an open menu moves by the arrows, a row is chosen by Command-Return.
   if (event.defaultPrevented) return
   const isEscape = event.key === 'Escape'
@@ -136,11 +138,11 @@ export function libraryKeyDown(
   const does = (action: LibraryAction | null): Deed => action && (() => dispatch(action))
   const command = isCommand(event) ? letterOf(event) : null
   let deed: Deed
-  if (isEscape) deed = does(escapeAction(state))
+  if (isEscape) deed = does(escapeAction(state, state.activeRecordingId ?? shown?.openId ?? null))
   else if (command === 'z' && !event.shiftKey && !event.altKey) deed = undo
   else if (isSpace) deed = does(playAction(state, shown))
   else if (command === 'b') deed = does(beginSelection(state, shown))
-  else deed = shown && (does(moveAction(event, shown)) ?? commandDeed(event, { state, dispatch }, shown))
+  else deed = shown && (does(moveAction(event, shown)) ?? commandDeed(event, library, shown))
 
   // These two stay the library's even with nothing to do: Space would scroll the page.
   if (deed || isSpace || command === 'b') event.preventDefault()

@@ -23,6 +23,8 @@ test.each<[string, typeof keep, Partial<UiRecording>, unknown[]]>([
 ])('%s', (_what, command, known, actions) => {
   const done: LibraryAction[] = []
   const state = library([recording('A', known)])
-  command.run({ state, dispatch: (action) => done.push(action) }, ['A'])
+  const nothing = async () => {}
+  const store = { state, dispatch: (action: LibraryAction) => done.push(action) }
+  command.run({ ...store, refresh: nothing, editsSaved: nothing }, ['A'])
   expect(done).toEqual(actions)
 })

@@ -1,16 +1,17 @@
-import { Archive, ArchiveRestore, Clock, Heart, type LucideIcon, Trash2 } from 'lucide-react'
+import { Archive, ArchiveRestore, Clock, Heart, type LucideIcon, RefreshCw, Trash2 } from 'lucide-react'
 import { isTakeId } from '#shared/sourceIds.ts'
 import { type SyncedTriage, tagsToTriageState } from '#shared/tags.ts'
 import type { TriageState, UiRecording } from '../data/types.ts'
 import type { DialogAnchor } from '../lib/placeAbove.ts'
 import type { LibraryContextValue } from './libraryStore.ts'
+import { isReprocessing, reprocess as reprocessTracks } from './reprocess.ts'
 
 /**
  * What the user can do to tracks, each thing declared once: menus, buttons, swipes, keys and the Undo item all read it
  * here. Each menu lists those that it offers, in its own order.
  */
 
-export type CommandLibrary = Pick<LibraryContextValue, 'state' | 'dispatch'>
+export type CommandLibrary = Pick<LibraryContextValue, 'state' | 'dispatch' | 'refresh' | 'editsSaved'>
 
 interface Command {
   /** In a menu, and after "Undo". */
@@ -27,6 +28,8 @@ type KeyCommand = Command & { keys: readonly string[] }
 export interface MenuCommand extends ButtonCommand {
   /** Whether it can be done to a track as it is now. */
   shows: (track: Pick<UiRecording, 'id' | 'trashed'>) => boolean
+  /** It's there, but can't be done now. */
+  isDisabled?: (track: Pick<UiRecording, 'id' | 'audioMissing'>) => boolean
   /** A selection isn't offered it. */
   forOne?: true
   /** Takes something away that the app can't bring back. */
@@ -54,6 +57,19 @@ export const archive: MenuCommand & KeyCommand = {
   keys: ['Delete', 'Backspace'],
   shows: ({ trashed }) => !trashed,
   run: ({ dispatch }, ids, anchor) => dispatch({ type: 'REQUEST_TRASH', ids, anchor }),
+}
+
+/** Hears the track, writes down its words and names it, all anew. */
+export const reprocess: MenuCommand = {
+  label: 'Re-process',
+  Icon: RefreshCw,
+  shows: () => true,
+  isDisabled: ({ id, audioMissing }) => audioMissing || isReprocessing(id),
+  run(library, ids) {
+    // That takes a while. A selection left behind would be what Delete means, long after.
+    if (ids.length > 1) library.dispatch({ type: 'CLEAR_SELECTION' })
+    void reprocessTracks(ids, library)
+  },
 }
 
 export const restore: MenuCommand = {

@@ -3,6 +3,7 @@ import { Check, Heart } from 'lucide-react'
 import { type KeyboardEvent, memo } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { takeCountLabel, takeCountTitle } from '../../data/edition.ts'
+import { isBeingProcessed } from '../../data/processed.ts'
 import { nearestClock } from '../../lib/clock.ts'
 import type { DialogAnchor } from '../../lib/placeAbove.ts'
 import { keep } from '../../state/trackCommands.ts'
@@ -113,6 +114,7 @@ export const MemoRow = memo(function MemoRow({
               {types}
             </span>
           )}
+          {isBeingProcessed(recording) && <span className="row-progress" />}
         </NotebookButton>
       </SwipeRow>
     </li>

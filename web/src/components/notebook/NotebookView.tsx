@@ -19,6 +19,7 @@ import { StatusLine } from './StatusLine.tsx'
 import { TrackPanel } from './TrackPanel.tsx'
 import { TooltipFrame } from './tooltip.tsx'
 import { useArchiveWidth } from './useArchiveWidth.ts'
+import { useArrival } from './useArrival.ts'
 import { useFindShortcut } from './useFindShortcut.ts'
 import { useNotebookList } from './useNotebookList.ts'
 import { useOpenTrack } from './useOpenTrack.ts'
@@ -28,12 +29,14 @@ const EVERYTHING = { year: 'all', month: 'all', search: '' }
 
 /** The main screen: the library on the left, the open track on the right. */
 export default function NotebookView() {
-  const { state, dispatch } = useLibrary()
+  const library = useLibrary()
+  const { state, dispatch } = library
   const { autoPlayOnClick } = usePreferences()
   const edition = useEdition()
   const { memos, years, year, shown, counts, choice, choose } = useNotebookList(state.recordings)
   const open = useOpenTrack(memos, shown, choice)
   const { quiet, toggleQuiet, searchBox } = useFindShortcut()
+  const { phase, goTo } = useArrival(memos, { ...choice, year }, choose)
 
   // Of a take it's the row of its family.
   const openRowId = useMemo(
@@ -49,8 +52,7 @@ export default function NotebookView() {
     for (const action of actions) dispatch(action)
   })
   const onRowSwipe = useStableCallback<Parameters<RowActions['onRowSwipe']>, void>(
-    ({ id }, direction, anchor) =>
-      (direction === 'left' ? archive : keep).run({ state, dispatch }, [id], anchor),
+    ({ id }, direction, anchor) => (direction === 'left' ? archive : keep).run(library, [id], anchor),
   )
 
   return (
@@ -103,7 +105,7 @@ export default function NotebookView() {
             {...width.separator}
           />
         )}
-        <TrackPanel memo={open} quiet={quiet} onQuiet={toggleQuiet} />
+        <TrackPanel memo={open} arrival={phase} quiet={quiet} onQuiet={toggleQuiet} onTrackMade={goTo} />
       </div>
       <ConfirmationDialog />
     </TooltipFrame>

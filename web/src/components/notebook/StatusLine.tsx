@@ -1,26 +1,60 @@
+import { X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
+import { dismissReprocessed, useReprocessing } from '../../state/reprocess.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 
 const PASSING_MS = 2500
 
-/** Tells what was just undone, and goes by itself. */
-export function StatusLine() {
+/** What was just undone; it goes by itself. */
+function useUndone() {
   const { lastUndone } = useLibrary()
   // One from before the notebook came on screen is no news.
   const told = useRef(lastUndone)
-  const [status, setStatus] = useState<string | null>(null)
+  const [undone, setUndone] = useState<string | null>(null)
   useEffect(() => {
     if (!lastUndone || lastUndone === told.current) return undefined
-    setStatus(`Undid ${lastUndone.label}`)
+    setUndone(`Undid ${lastUndone.label}`)
     const passing = setTimeout(() => {
       told.current = lastUndone
-      setStatus(null)
+      setUndone(null)
     }, PASSING_MS)
     return () => clearTimeout(passing)
   }, [lastUndone])
+  return undone
+}
+
+/** How far several tracks are that are processed anew, and which failed. Of a single one its own panel tells. */
+function useReprocessed() {
+  const { recordings } = useLibrary().state
+  const { ids, done, errors } = useReprocessing()
+  if (ids.length < 2) return null
+  if (done < ids.length) return { text: `Re-processing ${done + 1} of ${ids.length}…`, isOver: false }
+  const failed = ids.filter((id) => errors.has(id))
+  const [first] = failed
+  if (first === undefined) return null
+  const title = recordings.find(({ id }) => id === first)?.title ?? 'A track that is gone'
+  const others = failed.length > 1 ? `, and ${failed.length - 1} more` : ''
+  return { text: `Not processed: “${title}”${others}. ${errors.get(first)}`, isOver: true }
+}
+
+/** The notebook's news, at the foot of the list. */
+export function StatusLine() {
+  const undone = useUndone()
+  const reprocessed = useReprocessed()
+  const text = undone ?? reprocessed?.text
   return (
-    <p role="status" className="status-line">
-      {status && <span>{status}</span>}
-    </p>
+    <div role="status" className="status-line">
+      {text && (
+        <p>
+          {text}
+          {!undone && reprocessed?.isOver && (
+            <NotebookButton size="icon" aria-label="Dismiss" onClick={dismissReprocessed}>
+              <X aria-hidden className="size-3.5" />
+            </NotebookButton>
+          )}
+        </p>
+      )}
+    </div>
   )
 }

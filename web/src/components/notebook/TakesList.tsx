@@ -1,33 +1,51 @@
-import { ListMusic } from 'lucide-react'
+import { ListMusic, Pause, Play } from 'lucide-react'
 import { helpIdFor, takeLabel, takeNames } from '../../data/edition.ts'
 import { familyPanelRows } from '../../data/takeFamilies.ts'
+import type { UiRecording } from '../../data/types.ts'
 import { nearestClock } from '../../lib/clock.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { moveToTrash } from '../../state/trackCommands.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { dayOf, longDate } from './memoDates.ts'
+import { SavedTexts } from './SavedTexts.tsx'
+import { useSavedTexts } from './useSavedTexts.ts'
 
-/** The way from one take of a song to the others. Nothing where there's only one. */
-export function TakesList({ recordingId }: { recordingId: string }) {
-  const { state, dispatch } = useLibrary()
+/** The way from one take of a song to the others, and back to its earlier words. Nothing where there are none. */
+export function TakesList({ recording: open }: { recording: UiRecording }) {
+  const library = useLibrary()
+  const { state, dispatch } = library
   const edition = useEdition()
   const names = takeNames(edition)
-  const rows = familyPanelRows(state.recordings, recordingId, (takeNumber) => takeLabel(takeNumber, edition))
-  if (rows.length === 0) return null
+  const texts = useSavedTexts(open)
+  const rows = familyPanelRows(state.recordings, open.id, (takeNumber) => takeLabel(takeNumber, edition))
+  if (rows.length === 0 && texts.length === 0) return null
   const byId = new Map(state.recordings.map((recording) => [recording.id, recording]))
 
   return (
     <section aria-label={names.newTakes} data-help={helpIdFor('notebook-track/new-takes', edition)}>
-      <h3 className="track-heading">
-        <ListMusic aria-hidden className="size-3.5" /> {names.newTakes}
-      </h3>
+      {rows.length > 0 && (
+        <h3 className="track-heading">
+          <ListMusic aria-hidden className="size-3.5" /> {names.newTakes}
+        </h3>
+      )}
       <ul className="takes">
         {rows.map(({ id, label, isCurrent, isOriginal }) => {
           const recording = byId.get(id)
           if (!recording) return null
+          const isPlaying = state.playback.playing && state.playback.recordingId === id
+          const PlayIcon = isPlaying ? Pause : Play
           return (
             <li key={id} aria-current={isCurrent || undefined}>
+              <NotebookButton
+                size="icon"
+                aria-label={`${isPlaying ? 'Pause' : 'Play'} ${label}`}
+                tipLabel={isPlaying ? 'Pause' : 'Play'}
+                disabled={recording.audioMissing}
+                onClick={() => dispatch({ type: 'PLAY_TOGGLE', id })}
+              >
+                <PlayIcon aria-hidden className="size-3.5" />
+              </NotebookButton>
               {isCurrent ? (
                 <span className="take-name">
                   {label} <span className="text-faint">this {names.take.toLowerCase()}</span>
@@ -45,12 +63,13 @@ export function TakesList({ recordingId }: { recordingId: string }) {
               <span>{nearestClock(recording.durationSeconds)}</span>
               <span>{longDate(dayOf(recording))}</span>
               {isOriginal ? (
-                <span className="size-7" />
+                <span />
               ) : (
                 <NotebookButton
                   size="icon"
+                  className="justify-self-end"
                   aria-label={`Move ${label} to Trash`}
-                  onClick={() => moveToTrash.run({ state, dispatch }, [id])}
+                  onClick={() => moveToTrash.run(library, [id])}
                 >
                   <moveToTrash.Icon aria-hidden className="size-3.5" />
                 </NotebookButton>
@@ -58,6 +77,7 @@ export function TakesList({ recordingId }: { recordingId: string }) {
             </li>
           )
         })}
+        <SavedTexts recordingId={open.id} texts={texts} />
       </ul>
     </section>
   )

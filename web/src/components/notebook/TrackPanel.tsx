@@ -1,21 +1,24 @@
 import { memo as memoised, useLayoutEffect, useRef } from 'react'
+import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { EffectsPopover } from '../player/EffectsPopover.tsx'
 import { DecisionButtons } from './DecisionButtons.tsx'
 import { longDate, timeOfDay } from './memoDates.ts'
 import type { Memo } from './memos.ts'
+import { NotebookPlayer } from './NotebookPlayer.tsx'
 import { QuietToggle } from './QuietToggle.tsx'
 import { TakesList } from './TakesList.tsx'
 import { TrackTags } from './TrackTags.tsx'
 import { TrackTitle } from './TrackTitle.tsx'
 import { TrackWords } from './TrackWords.tsx'
+import { useRepeat } from './useRepeat.ts'
 
-interface TrackPanelProps {
+interface TrackPanelProps extends Omit<OpenTrackProps, 'memo'> {
   memo: Memo | null
   quiet: boolean
   onQuiet: () => void
 }
 
-/** Everything about the open track. */
-export const TrackPanel = memoised(function TrackPanel({ memo, quiet, onQuiet }: TrackPanelProps) {
+export const TrackPanel = memoised(function TrackPanel({ memo, quiet, onQuiet, ...track }: TrackPanelProps) {
   const panel = useRef<HTMLElement>(null)
   const id = memo?.id
   // biome-ignore lint/correctness/useExhaustiveDependencies: another track begins at its top
@@ -24,16 +27,34 @@ export const TrackPanel = memoised(function TrackPanel({ memo, quiet, onQuiet }:
   return (
     <main ref={panel} aria-label="Track" data-help="notebook-track" className="track-panel">
       <QuietToggle quiet={quiet} onToggle={onQuiet} />
-      {memo && <OpenTrack memo={memo} />}
+      {memo && <OpenTrack memo={memo} {...track} />}
     </main>
   )
 })
 
-function OpenTrack({ memo }: { memo: Memo }) {
+interface OpenTrackProps {
+  memo: Memo
+  /** On the way from one track to another. */
+  arrival: 'out' | 'in' | null
+  onTrackMade: (id: string) => void
+}
+
+/** Everything about the open track. */
+function OpenTrack({ memo, arrival, onTrackMade }: OpenTrackProps) {
   const { id, recording, day } = memo
   const time = timeOfDay(recording.recordedAt)
+  const { repeats, toggleRepeat } = useRepeat(recording)
+  const player = (
+    <NotebookPlayer
+      key={id}
+      recording={recording}
+      repeats={repeats}
+      onToggleRepeat={toggleRepeat}
+      onClipMade={onTrackMade}
+    />
+  )
   return (
-    <article className="track">
+    <article className="track" data-arrival={arrival}>
       <header>
         <p className="text-small text-faint">
           Recorded {longDate(day)}
@@ -41,12 +62,13 @@ function OpenTrack({ memo }: { memo: Memo }) {
         </p>
         <TrackTitle key={id} id={id} title={recording.title} />
       </header>
+      {BETA_SCOPE.trackEffects ? <EffectsPopover recordingId={id}>{player}</EffectsPopover> : player}
       <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
         <DecisionButtons memo={memo} />
         <TrackTags recording={recording} />
       </div>
-      <TakesList recordingId={id} />
-      <TrackWords recording={recording} />
+      <TakesList recording={recording} />
+      <TrackWords key={id} recording={recording} />
     </article>
   )
 }

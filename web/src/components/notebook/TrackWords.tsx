@@ -1,37 +1,54 @@
-import { type KeyboardEvent, useMemo } from 'react'
+import { type KeyboardEvent, useMemo, useState } from 'react'
+import { takeLabel } from '../../data/edition.ts'
+import { isBeingProcessed } from '../../data/processed.ts'
+import { familyTranscriptTabs } from '../../data/takeFamilies.ts'
 import { isLyricsTranscript } from '../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../data/types.ts'
+import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { memoLines } from './memos.ts'
+import { wordsTakeId } from './panel.ts'
+import { TakeTabs } from './TakeTabs.tsx'
 import { LyricLines } from './words/LyricLines.tsx'
 import { lineSpans } from './words/lineTiming.ts'
 import { TranscriptEditorBody } from './words/TranscriptEditorBody.tsx'
 import { useTranscriptEditor } from './words/useTranscriptEditor.ts'
 import { WordsViewToggle } from './words/WordsViewToggle.tsx'
 
-/** The words of a take, to read along and to edit in their place. */
-export function TrackWords({ recording }: { recording: UiRecording }) {
-  const { playback } = useLibrary().state
+/** The words of a track or of another of its takes, to read along and to edit in their place. */
+export function TrackWords({ recording: open }: { recording: UiRecording }) {
+  const { playback, recordings } = useLibrary().state
+  const edition = useEdition()
+  const [chosenId, setChosenId] = useState<string | null>(null)
+  const tabs = familyTranscriptTabs(recordings, open.id, (takeNumber) => takeLabel(takeNumber, edition))
+  const shownId = wordsTakeId(tabs, chosenId, open.id)
+  const recording = recordings.find(({ id }) => id === shownId) ?? open
+  const lines = memoLines(recording)
+  const isAwaited = lines.length === 0 && isBeingProcessed(recording)
   const lyrics = isLyricsTranscript(recording)
   const spans = useMemo(() => lineSpans(recording, lyrics), [recording, lyrics])
   const editor = useTranscriptEditor({
     recordingId: recording.id,
     segments: recording.transcript,
     lyrics,
-    locked: false,
+    locked: isAwaited,
   })
-  const lines = memoLines(recording)
 
   return (
     <section aria-label="Lyrics" data-help="notebook-track/lyrics" className="track-words">
-      {recording.transcript && (
-        <div className="-mx-1.5 mb-1 flex gap-1">
-          <WordsViewToggle editor={editor} />
+      {(recording.transcript || tabs.length > 1) && (
+        <div className="-mx-1.5 mb-1 flex flex-wrap items-center gap-1">
+          {recording.transcript && <WordsViewToggle editor={editor} />}
+          <TakeTabs tabs={tabs} shownId={shownId} onChoose={setChosenId} />
         </div>
       )}
-      {editor.editing ? (
-        <TranscriptEditorBody editor={editor} />
-      ) : (
+      {isAwaited && (
+        <p role="status" className="transcribing">
+          Transcribing
+        </p>
+      )}
+      {editor.editing && <TranscriptEditorBody editor={editor} />}
+      {!editor.editing && !isAwaited && (
         // biome-ignore lint/a11y/useSemanticElements: no button holds paragraphs
         <div
           role="button"

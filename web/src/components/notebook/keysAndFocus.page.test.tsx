@@ -57,7 +57,7 @@ test('a question that the menu of a row asked gives the focus back to the row', 
   await tabTo(() => row('A'))
   await userEvent.keyboard('{ArrowDown}{Shift>}{F10}{/Shift}')
   await expect.element(page.getByRole('menu')).toBeInTheDocument()
-  await userEvent.keyboard('{ArrowDown}{Enter}')
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}')
   await expect.element(question).toBeInTheDocument()
   await userEvent.keyboard('{Escape}')
   await focusIsOn(() => row('take:B'))
@@ -96,6 +96,8 @@ test('a right-click makes its row the selection, which ends when the user goes o
   await selected().toEqual([row('C')])
   expect(row('C')?.ariaPressed).toBe('true')
 
+  await userEvent.keyboard('{Escape}')
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument()
   await userEvent.keyboard('{ArrowDown}')
   await selected().toEqual([])
   await userEvent.keyboard('{Delete}')

@@ -34,12 +34,11 @@ test.each<[string, Circumstances, Partial<typeof NO_KEYS>, LibraryAction[]]>([
 })
 
 test.each([
-  ['a Voice Memo', recording('A'), ['A'], []],
-  ['an archived one', recording('A', { trashed: true }), ['A'], ['Restore']],
-  ['a take', take(2), ['take:A2'], ['Move to Trash']],
-  ['an archived take', take(2, 'A', { trashed: true }), ['take:A2'], ['Restore']],
-  ['a take among others', take(2), ['take:A2', 'A'], []],
-  ['several archived ones', recording('A', { trashed: true }), ['A', 'B'], ['Restore']],
+  ['a Voice Memo', recording('A'), ['A'], [['Re-process']]],
+  ['an archived one', recording('A', { trashed: true }), ['A'], [['Re-process'], ['Restore']]],
+  ['a take', take(2), ['take:A2'], [['Re-process'], ['Move to Trash']]],
+  ['an archived take', take(2, 'A', { trashed: true }), ['take:A2'], [['Re-process'], ['Restore']]],
+  ['a take among others', take(2), ['take:A2', 'A'], [['Re-process']]],
 ])('the menu of %s', (_what, track, ids, labels) => {
-  expect(trackMenuItems(track, ids).map(({ label }) => label)).toEqual(labels)
+  expect(trackMenuItems(track, ids).map((group) => group.map(({ label }) => label))).toEqual(labels)
 })

@@ -1,7 +1,7 @@
 import { isProcessed } from '../../data/processed.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
-import { type MenuCommand, moveToTrash, restore } from '../../state/trackCommands.ts'
+import { type MenuCommand, moveToTrash, reprocess, restore } from '../../state/trackCommands.ts'
 
 /** What a click on a row does, as actions for the library in their order, and what the menus of a track list. */
 
@@ -40,8 +40,14 @@ export const rowTitleLook = (recording: UiRecording) => (isProcessed(recording) 
 export const rowMenuIds = (selectedIds: readonly string[], id: string) =>
   selectedIds.includes(id) ? [...selectedIds] : [id]
 
-/** In their order in every menu of a track. Archiving is left to its button and to its key. */
-const TRACK_MENU: readonly MenuCommand[] = [moveToTrash, restore]
+/** In their order in every menu of a track, with a line between the groups. Archiving has its button and its key. */
+const TRACK_MENU: readonly (readonly MenuCommand[])[] = [[reprocess], [moveToTrash, restore]]
 
 export const trackMenuItems = (track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
-  TRACK_MENU.filter(({ shows, forOne }) => shows(track) && !(forOne && ids.length > 1))
+  TRACK_MENU.map((group) =>
+    group.filter(({ shows, forOne }) => shows(track) && !(forOne && ids.length > 1)),
+  ).filter((group) => group.length > 0)
+
+/** Whose words the panel shows: those of the chosen take, for as long as it's there to be chosen. */
+export const wordsTakeId = (tabs: readonly { id: string }[], chosenId: string | null, currentId: string) =>
+  tabs.find(({ id }) => id === chosenId)?.id ?? currentId

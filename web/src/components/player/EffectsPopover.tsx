@@ -51,7 +51,7 @@ export function EffectsPopover({ recordingId, children }: EffectsPopoverProps) {
 
   return (
     <div ref={place} className="effects">
-      <div className="min-w-0 flex-1">{children}</div>
+      {children}
       <NotebookButton
         ref={button}
         size="icon"

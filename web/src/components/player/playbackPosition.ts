@@ -13,6 +13,9 @@ export const setPlaybackPosition = (seconds: number) =>
 
 export const usePlaybackPosition = () => useSyncExternalStore(position.subscribe, position.get)
 
+/** To the millisecond, where the other is told only now and then. */
+export const playbackPositionNow = () => sharedAudioElement().currentTime
+
 /** Moves within the recording that the player holds; without a window, within its length. */
 export function seekPlayback(seconds: number, durationSeconds?: number, window?: TrimWindow) {
   const { startSeconds, endSeconds } = window ?? {

@@ -56,6 +56,9 @@ export async function readApiJson(reply: Response): Promise<unknown> {
 
 export const readDirectly = (reply: Response): Promise<unknown> => reply.json()
 
+/** A reply that isn't JSON then says no more than its status. */
+export const readIfJson = (reply: Response): Promise<unknown> => reply.json().catch(() => null)
+
 interface Acceptance<Answer> {
   /** What the user reads when the server gives no reason; the status is added. */
   failed: string

@@ -1,0 +1,72 @@
+import { FileText } from 'lucide-react'
+import { useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import { restoreSavedText, type SavedText } from '../../data/api/savedTexts.ts'
+import { dateKeyFromIso } from '../../data/dateKey.ts'
+import { copyTextInPage } from '../../lib/copyTextInPage.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { transcriptAction } from '../../state/transcriptAction.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { longDate } from './memoDates.ts'
+import { saveEdit } from './words/wordsEdits.ts'
+
+const nameOf = ({ n }: SavedText) => `Original text ${n}`
+
+interface SavedTextsProps {
+  recordingId: string
+  texts: readonly SavedText[]
+}
+
+/** The copies of a track's earlier words, to read, to copy and to put back. */
+export function SavedTexts({ recordingId, texts }: SavedTextsProps) {
+  const library = useLibrary()
+  const [openN, setOpenN] = useState<number | null>(null)
+  const [copiedN, setCopiedN] = useState<number | null>(null)
+
+  const copy = async ({ n, text }: SavedText) => setCopiedN((await copyTextInPage(text)) ? n : null)
+  const restore = async (saved: SavedText) => {
+    // What is still being typed becomes a copy too, so it has to arrive first.
+    if (!(await saveEdit(recordingId, library))) return
+    try {
+      const stored = await library.sendEdit(() => restoreSavedText(recordingId, saved.n))
+      library.dispatch(transcriptAction(recordingId, stored))
+    } catch (error) {
+      library.showUnsaved(`${nameOf(saved)} wasn’t restored: ${errorMessage(error)}`)
+    }
+  }
+
+  return texts.map((saved) => {
+    const { n, text, savedAt } = saved
+    const name = nameOf(saved)
+    const isOpen = n === openN
+    return (
+      <li key={n} aria-label={name}>
+        <FileText aria-hidden className="size-3.5 justify-self-center" />
+        <button
+          type="button"
+          className="take-name"
+          data-tip={`${isOpen ? 'Hide' : 'Show'} ${name}`}
+          aria-expanded={isOpen}
+          onClick={() => setOpenN(isOpen ? null : n)}
+        >
+          {name}
+        </button>
+        <span />
+        <span>{longDate(dateKeyFromIso(savedAt))}</span>
+        <span className="flex justify-end">
+          <NotebookButton size="sm" onClick={() => void copy(saved)}>
+            {n === copiedN ? 'Copied' : 'Copy'}
+          </NotebookButton>
+          <NotebookButton
+            size="sm"
+            data-tip={`Make ${name} this track's text again`}
+            onClick={() => void restore(saved)}
+          >
+            Restore
+          </NotebookButton>
+        </span>
+        {isOpen && <p className="saved-text">{text}</p>}
+      </li>
+    )
+  })
+}

@@ -1,0 +1,37 @@
+import { useEffect, useRef, useState } from 'react'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { filterToShow, type NotebookFilter } from './memoFilters.ts'
+import type { Memo } from './memos.ts'
+
+/** Half of the way from one track to the next. */
+const STEP_MS = 250
+
+const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
+
+/** Goes from the open track to one that was just made, and shows it in the list. */
+export function useArrival(
+  memos: readonly Memo[],
+  choice: NotebookFilter,
+  choose: (change: Partial<NotebookFilter>) => void,
+) {
+  const { dispatch, refresh } = useLibrary()
+  const [phase, setPhase] = useState<'out' | 'in' | null>(null)
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  useEffect(() => () => clearTimeout(timer.current), [])
+
+  const arrive = useStableCallback((id: string) => {
+    const memo = memos.find((row) => row.id === id)
+    if (memo) choose(filterToShow(memo, choice))
+    dispatch({ type: 'SELECT_RECORDING', id })
+    setPhase('in')
+    timer.current = setTimeout(() => setPhase(null), STEP_MS)
+  })
+  const goTo = useStableCallback(async (id: string) => {
+    await refresh({ force: true })
+    if (!isCalm()) setPhase('out')
+    clearTimeout(timer.current)
+    timer.current = setTimeout(() => arrive(id), isCalm() ? 0 : STEP_MS)
+  })
+  return { phase, goTo }
+}

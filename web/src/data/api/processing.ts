@@ -1,0 +1,33 @@
+import type { ProcessProgress, ProcessReply, ProcessStreamEvent } from '#shared/processing.ts'
+import { readLines } from '../../lib/ndjson.ts'
+import { serverMissed } from '../serverContact.ts'
+import { accept, readIfJson, recordingPath, request, UNREACHABLE } from './requests.ts'
+
+async function* eventsOf(body: ReadableStream<Uint8Array>) {
+  try {
+    for await (const line of readLines(body)) yield JSON.parse(line) as ProcessStreamEvent
+  } catch {
+    serverMissed()
+    throw new Error(UNREACHABLE)
+  }
+}
+
+/** Has a recording heard, written down and named anew. For a long one that takes minutes. */
+export async function processRecording(
+  id: string,
+  onProgress: (progress: Pick<ProcessProgress, 'phase' | 'percent'>) => void,
+) {
+  const reply = await request(`${recordingPath(id, 'process')}?stream=1&retitle=1`, { method: 'POST' })
+  const failed = 'Process failed'
+  if (!reply.ok || !reply.body) {
+    return accept<ProcessReply>(reply, { failed, read: readIfJson, isWhole: () => false })
+  }
+  let result: ProcessReply | null = null
+  for await (const event of eventsOf(reply.body)) {
+    if (event.type === 'error') throw new Error(event.error || failed)
+    if (event.type === 'result') result = event
+    else onProgress(event)
+  }
+  if (!result) throw new Error('Process stream ended without a result')
+  return result
+}
