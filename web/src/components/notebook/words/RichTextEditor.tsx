@@ -115,6 +115,10 @@ export const RichTextEditor = memo(function RichTextEditor({
       onKeyDown={press}
       onPaste={paste}
       onDrop={(event) => event.preventDefault()}
+      // A word that's dragged to the search, say, would be gone from here.
+      onDragStart={({ dataTransfer }) => {
+        dataTransfer.effectAllowed = 'copy'
+      }}
     />
   )
 })
