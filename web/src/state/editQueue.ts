@@ -21,6 +21,7 @@ async function sendUntilHeard<Answer>(request: () => Promise<Answer>) {
  */
 export class EditQueue {
   #sent = 0
+  #answered = 0
   #last: Promise<unknown> = Promise.resolve()
   readonly #waiting = new Set<() => void>()
 
@@ -28,9 +29,17 @@ export class EditQueue {
     return this.#sent
   }
 
+  get areUnderWay() {
+    return this.#answered < this.#sent
+  }
+
   send<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     this.#sent += 1
-    const answer = this.#turn().then(() => sendUntilHeard(request))
+    const answer = this.#turn()
+      .then(() => sendUntilHeard(request))
+      .finally(() => {
+        this.#answered += 1
+      })
     this.#last = answer.catch(() => {})
     return answer
   }

@@ -2,6 +2,7 @@ import { memo, type ReactNode, StrictMode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { askServer } from '../data/serverContact.ts'
 import type { UiRecording } from '../data/types.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
 import { wireRecording } from '../testing/recordings.ts'
@@ -101,4 +102,21 @@ test('a window that closes saves what stands in a field, whatever is still on it
       ['recordings/A/title', { title: 'Harbour' }],
       ['recordings/A/title', { title: 'Harbour Lights' }],
     ])
+})
+
+test('a window isn’t closed unasked while what was changed in it waits for the server', async () => {
+  const server = madeUpServer([wireRecording({ id: 'A' })])
+  show(<Title />)
+  const field = (await page.getByRole('textbox').findElement()) as HTMLInputElement
+  const closes = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  server.isGone = true
+  await askServer()
+  expect(closes()).toBe(true)
+
+  field.focus()
+  field.value = 'Harbour'
+  expect(closes()).toBe(false)
+  server.isGone = false
+  await expect.poll(() => server.edits).toEqual([['recordings/A/title', { title: 'Harbour' }]])
+  await expect.poll(closes).toBe(true)
 })

@@ -2,6 +2,7 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import { fetchSongGroups } from '../data/api/groups.ts'
 import { fetchRecordings } from '../data/api/library.ts'
+import { serverContact } from '../data/serverContact.ts'
 import type { UiRecording } from '../data/types.ts'
 import { archiveActionFor } from './archiveRequest.ts'
 import { EditQueue } from './editQueue.ts'
@@ -67,6 +68,11 @@ function visibleReader() {
   }
 }
 
+/** A field saves what was typed when it's left, which closing the window alone doesn't do. */
+function leaveField() {
+  if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+}
+
 /** The window's one copy of the library, kept in step with the server. */
 export class LibraryStore {
   /** The user's preference, as it is now. */
@@ -94,6 +100,7 @@ export class LibraryStore {
     const timer = setInterval(refresh, LIBRARY_REFRESH_MS)
     document.addEventListener('visibilitychange', refresh)
     window.addEventListener('focus', refresh)
+    window.addEventListener('beforeunload', this.#keepPage)
     window.addEventListener('pagehide', this.#leavePage)
     this.reload()
     return () => {
@@ -101,14 +108,21 @@ export class LibraryStore {
       clearTimeout(this.#retry)
       document.removeEventListener('visibilitychange', refresh)
       window.removeEventListener('focus', refresh)
+      window.removeEventListener('beforeunload', this.#keepPage)
       window.removeEventListener('pagehide', this.#leavePage)
       this.#loads += 1
     }
   }
 
-  /** A field saves what was typed when it's left, which closing the window alone doesn't do. */
+  /** What waits for a server that's away goes with the window, so the browser asks first. */
+  #keepPage = (event: BeforeUnloadEvent) => {
+    if (serverContact() !== 'lost') return
+    leaveField()
+    if (this.#edits.areUnderWay) event.preventDefault()
+  }
+
   #leavePage = () => {
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    leaveField()
     this.#edits.sendWaiting()
   }
 
