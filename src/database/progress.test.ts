@@ -91,6 +91,22 @@ test.each<[string, () => Set<string>, (keyof typeof RECORDINGS)[]]>([
   expect([...list()].sort()).toEqual([...expected].sort())
 })
 
+test('a recording that the user named and nobody has written down yet is no finished try', () => {
+  index.exec(`
+    INSERT INTO analysis SELECT 'named', content_style, confidence, evidence_json, description, analyzer_version,
+      analyzed_at, 'ready', error, suggested_category FROM analysis WHERE source_id = 'done';
+    INSERT INTO title_suggestions (source_id, suggested_title, status, sample_start_seconds, sample_seconds,
+      transcribe_backend, transcribe_model, latency_ms, estimated_cost_usd, suggested_at, user_edited)
+      VALUES ('named', 'Harbour', 'ready', 0, 0, '', '', 0, 0, '2026-01-02', 1);
+  `)
+  expect(listAttemptedSourceIds(index).has('named')).toBe(false)
+  index.exec("UPDATE analysis SET status = 'failed' WHERE source_id = 'named'")
+  expect(listAttemptedSourceIds(index).has('named')).toBe(true)
+  for (const table of ['analysis', 'title_suggestions']) {
+    index.exec(`DELETE FROM ${table} WHERE source_id = 'named'`)
+  }
+})
+
 test('one recording is processed or not just as the whole library tells', () => {
   const processed = listProcessedSourceIds(index)
   for (const id of Object.keys(RECORDINGS)) expect(isProcessed(index, id), id).toBe(processed.has(id))

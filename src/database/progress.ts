@@ -46,7 +46,12 @@ export function withWords(index: ReadableIndex, sourceIds: ReadonlySet<string>) 
 
 /** Recordings that went through the whole work once, well or badly. Only the user has them tried again. */
 export const listAttemptedSourceIds = (index: ReadableIndex) =>
-  idSet(index, 'SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)')
+  idSet(
+    index,
+    // One that the user named, and that was listened to but never written down, was cut off in between.
+    `SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)
+      WHERE NOT (analysis.status = 'ready' AND user_edited = 1 AND source_id NOT IN (SELECT source_id FROM transcripts))`,
+  )
 
 /** Recordings that lack only a title, left so while there is no title model. */
 export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
