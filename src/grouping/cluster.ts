@@ -66,15 +66,10 @@ function findFamilies(pairs: Iterable<[ReadTake, ReadTake]>, compare: Compare) {
   for (const [a, b] of pairs) {
     const one = familyOf(a)
     const other = familyOf(b)
-    if (one === other || refused.get(one)?.has(other)) continue
+    if (one === other || refused.get(one)?.has(other) || refused.get(other)?.has(one)) continue
     const merged = merge(one, other, compare)
     if (merged) for (const take of merged.keys()) joined.set(take, merged)
-    else
-      for (const [x, y] of [
-        [one, other],
-        [other, one],
-      ] as const)
-        refused.set(x, (refused.get(x) ?? new Set()).add(y))
+    else refused.set(one, (refused.get(one) ?? new Set()).add(other))
   }
   return new Set(joined.values())
 }

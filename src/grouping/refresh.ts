@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { WritableIndex } from '../database/access.ts'
+import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import {
   createSongGroups,
   deleteSuggestedSongGroups,
@@ -21,7 +21,7 @@ export interface RegroupResult {
   groups: SongGroup[]
 }
 
-const settledGroups = (index: WritableIndex) => ({
+const settledGroups = (index: ReadableIndex) => ({
   lockedIds: listConfirmedGroupMemberIds(index),
   dismissedMemberSets: listDismissedMemberSets(index),
 })
