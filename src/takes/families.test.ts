@@ -1,4 +1,4 @@
-import { mkdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, renameSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -221,4 +221,18 @@ test('a take whose audio went to the Trash is deleted on the phone too', async (
   expect(republishTakeDeletions(index, () => 'deleted')).toEqual([])
   expect(republishTakeDeletions(index, () => undefined)).toEqual([])
   expect(deletions()).toHaveLength(2)
+})
+
+test('a take that Finder put back from the Trash is there again; one that was deleted with its audio in place is not', async () => {
+  record('a', 'memo-1', 0)
+  await joinAs('Old')
+  const stateAfter = (change: () => void) => {
+    change()
+    markTrashedTakesDeleted(index, home)
+    return getRecordingState(index, 'take:a')
+  }
+  const trashed = join(home, 'trashed')
+  expect(stateAfter(() => renameSync(audioOf('a'), trashed))).toBe('deleted')
+  expect(stateAfter(() => renameSync(trashed, audioOf('a')))).toBe('active')
+  expect(stateAfter(() => setRecordingState(index, 'take:a', 'deleted'))).toBe('deleted')
 })

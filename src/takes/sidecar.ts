@@ -21,6 +21,8 @@ export interface TakeSidecar {
   kind: 'typed' | null
   /** The words-only track that a new recording was made on. */
   fromNote?: string
+  /** Its audio has gone to the Trash. Should it be beside this again, the user has put it back. */
+  inTrash?: boolean
 }
 
 /** These may be left out until they are known. */
@@ -54,6 +56,7 @@ export function readTakeSidecar(folder: string, sourceId: string): TakeSidecar |
     title: text(stored.title)?.trim() || null,
     takeNumber: Number.isInteger(takeNumber) && takeNumber !== 1 ? takeNumber : null,
     kind: stored.kind === 'typed' ? 'typed' : null,
+    ...(stored.inTrash === true && { inTrash: true }),
     ...(fromNote && isWordsOnlyId(fromNote) && isIdOfTakeFile(fromNote) && { fromNote }),
   }
 }

@@ -8,6 +8,7 @@ import { getRecordingState } from '../../database/recordingState.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { pretendPlatform } from '../../runtime/hostPlatform.ts'
+import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
 import { readTelemetryState } from '../../telemetry/counters.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 
@@ -112,6 +113,9 @@ async function startWithTake() {
 test("a take's file goes to the Trash, and then the take", async () => {
   const standIns = useStandIns()
   const { post, stateOf, path } = await startWithTake()
+  const facts = { parentSourceId: 'memo', recordedAt: '2026-10-22T10:00:00.000Z', inputName: null }
+  const sound = { sampleRate: 48_000, channels: 1, durationSeconds: 12 }
+  writeTakeSidecar(WORKBENCH_TAKES_DIR, 'take:1', { ...facts, ...sound })
   expect(await post(`${encodeURIComponent('take:1')}/trash-file`)).toEqual({
     status: 200,
     body: { ok: true, id: 'take:1', state: 'deleted' },
@@ -119,6 +123,7 @@ test("a take's file goes to the Trash, and then the take", async () => {
   expect(existsSync(path)).toBe(false)
   expect(existsSync(join(standIns.state, 'Trash', String.raw`"Quay" \ 2.m4a`))).toBe(true)
   expect(stateOf('take:1')).toBe('deleted')
+  expect(readTakeSidecar(WORKBENCH_TAKES_DIR, 'take:1')?.inTrash).toBe(true)
 })
 
 test("what isn't this Mac's take, or can't be moved, stays where it is", async () => {

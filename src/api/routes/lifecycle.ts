@@ -9,6 +9,7 @@ import { moveToTrash } from '../../runtime/moveToTrash.ts'
 import { displayTitleFor } from '../../shared/displayTitle.ts'
 import { isTakeId } from '../../shared/sourceIds.ts'
 import type { LifecycleState } from '../../shared/syncOp.ts'
+import { changeTakeSidecar } from '../../takes/folder.ts'
 import { incrementTelemetryCounter } from '../../telemetry/counters.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -99,6 +100,7 @@ const trashFile = answerFailures(500, async ({ server, response, params: { id = 
   // Opened before the file goes, so that nothing goes while the index can't be had.
   await server.withIndex(async (index) => {
     await moveToTrash(path)
+    changeTakeSidecar(server.takes.folder, id, { inTrash: true })
     markDeletedWithNameTombstones(index, [take])
   })
   sendJson(response, 200, { ok: true, id: take.sourceId, state: 'deleted' })
