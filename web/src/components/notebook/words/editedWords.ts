@@ -43,7 +43,7 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
 }
 
 /** Nobody sees the chords in the text view, so each row follows the words that it stood over. */
-export function followingChords(lines: readonly string[], old: EditorSeed) {
+function followingChords(lines: readonly string[], old: EditorSeed) {
   const withWords = (all: readonly string[]) => [...all.keys()].filter((index) => all[index]?.trim())
   const textsAt = (all: readonly string[], indexes: readonly number[]) =>
     indexes.map((index) => all[index]?.trim() ?? '')

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { MarkedLine } from './richTextSurface.ts'
-import { placeCaret, readMarkedLines, writeSurface } from './richTextSurface.ts'
+import { placeCaret, readMarkedLines, selectWord, writeSurface } from './richTextSurface.ts'
 
 function surfaceWith(html = '') {
   const surface = document.body.appendChild(document.createElement('div'))
@@ -66,4 +66,17 @@ test.each([
   const text = anchorNode?.textContent ?? ''
   expect(text && `${text.slice(0, anchorOffset)}|${text.slice(anchorOffset)}`).toMatch(around)
   if (!around) expect(anchorNode).toBe(surface.children[1])
+})
+
+test.each([
+  [4, 'ferry'],
+  [6, 'ferry'],
+  [9, 'ferry'],
+  [0, 'The'],
+  [16, 'leaves'],
+])('the word at column %i is %s', (column, word) => {
+  const surface = surfaceWith('<div>The ferry leaves</div><div>at nine</div>')
+  placeCaret(surface, 0, column)
+  selectWord()
+  expect(getSelection()?.toString()).toBe(word)
 })

@@ -46,7 +46,7 @@ function onlyHoldsLineOpen(lineBreak: Element, surface: Element) {
   return false
 }
 
-export function readSurface(surface: Element) {
+function readSurface(surface: Element) {
   const lines: ReadLine[] = []
   const pieces: Piece[] = []
   const styles = new Map<Element, CharStyle>()
@@ -159,6 +159,10 @@ export function caretOffsetIn(element: Element, { node, offset }: { node: Node; 
 
 /** The word at the caret, as a double click does. */
 export function selectWord() {
-  getSelection()?.modify('move', 'backward', 'word')
-  getSelection()?.modify('extend', 'forward', 'word')
+  const { anchorNode: node, anchorOffset: at } = getSelection() ?? {}
+  if (!(node instanceof Text) || at === undefined) return
+  const words = new Intl.Segmenter(undefined, { granularity: 'word' }).segment(node.data)
+  const after = words.containing(at)
+  const word = after?.isWordLike ? after : words.containing(at - 1)
+  if (word) getSelection()?.setBaseAndExtent(node, word.index, node, word.index + word.segment.length)
 }
