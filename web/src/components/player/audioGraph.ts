@@ -37,14 +37,15 @@ export function buildAudioGraph() {
   const registry = audioRegistry()
   if (registry.graph !== undefined) return registry.graph
   registry.graph = null
-  let source: AudioNode | undefined
   try {
     const context = new AudioContext()
-    source = context.createMediaElementSource(sharedAudioElement())
-    registry.graph = build(context, source)
+    const entrance = new GainNode(context)
+    const graph = build(context, entrance)
+    // Last, since there's no way back: from then on the player is heard only through the context.
+    context.createMediaElementSource(sharedAudioElement()).connect(entrance)
+    registry.graph = graph
   } catch {
-    source?.disconnect()
-    source?.connect(source.context.destination)
+    // The player stays as it was.
   }
   return registry.graph
 }

@@ -61,16 +61,53 @@ test('a track that is chosen while another begins goes on playing, until the key
   await stops()
 })
 
+/** What comes out, in dB. */
+function loudness() {
+  const output = buildAudioGraph()?.output
+  return Math.round(gainToDb(output ? loudestSample(output) : 0))
+}
+
 test('a change of the effects is heard while the track plays', async () => {
   const { follow } = openPlayer(toneUrl(60))
   follow(recording('A'))
-  const output = buildAudioGraph()?.output
-  const loudness = () => Math.round(gainToDb(output ? loudestSample(output) : 0))
   await expect.poll(loudness).toBe(-9)
   changeEffects({ masterDb: -20 })
   await expect.poll(loudness).toBe(-29)
   changeEffects({ masterDb: 0, normalizeEnabled: true })
   await expect.poll(loudness).toBe(-1)
+})
+
+test('sound that was put to rest is woken by the keyboard’s own key, with the effects of the track it plays', async () => {
+  const { follow } = openPlayer(toneUrl(60))
+  follow(recording('C'))
+  changeEffects({ masterDb: -20 })
+  await expect.poll(loudness).toBe(-29)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  follow(recording('D'), { playing: false })
+  const stateLater = () => {
+    vi.advanceTimersByTime(10_000)
+    return buildAudioGraph()?.context.state
+  }
+  await expect.poll(stateLater).toBe('suspended')
+  await sharedAudioElement().play()
+  await expect.poll(loudness).toBe(-9)
+})
+
+test('where the effects can’t be built, the track plays without them', async () => {
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.stubGlobal('__kplAudioRegistry', undefined)
+  vi.stubGlobal('ConvolverNode', undefined)
+  const Context = AudioContext
+  // As in a page that nobody has touched yet.
+  vi.stubGlobal('AudioContext', function rest() {
+    const context = new Context()
+    void context.suspend()
+    return context
+  })
+  expect(buildAudioGraph()).toBeNull()
+  openPlayer(toneUrl(60)).follow(recording('A'))
+  await expect.poll(() => sharedAudioElement().currentTime).toBeGreaterThan(0.1)
 })
 
 test('a file that can’t be played says so', async () => {

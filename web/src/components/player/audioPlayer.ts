@@ -52,8 +52,10 @@ export class AudioPlayer {
   listen() {
     const audio = this.#audio
     const heard = {
-      play: () => audio.paused || this.#tell(true),
+      play: this.#hearPlay,
       pause: this.#hearPause,
+      // A track that another one takes the place of stops without a word.
+      emptied: letSoundRest,
       timeupdate: this.#hearTime,
       seeked: this.#hearSeeked,
       durationchange: this.#hearLength,
@@ -88,6 +90,7 @@ export class AudioPlayer {
   #hold(recording: UiRecording, positionSeconds: number) {
     const { id } = recording
     heldAudio.set({ ...NO_AUDIO, id })
+    selectEffectsRecording(id)
     this.#audio.src = recordingAudioUrl(id)
     this.#moveTo(clampPositionToTrim(positionSeconds, windowOf(recording)))
   }
@@ -103,8 +106,8 @@ export class AudioPlayer {
     const audio = this.#audio
     const { id } = recording
     pauseOtherMedia(audio)
+    // Those of another track may have been opened since.
     selectEffectsRecording(id)
-    wakeSound()
     if (audio.error) {
       heldAudio.set({ ...NO_AUDIO, id })
       // By its own address the browser would have the damaged file still at hand.
@@ -126,6 +129,12 @@ export class AudioPlayer {
     // Before anything is known of the file, that's where it will begin.
     if (Math.abs(this.#audio.currentTime - seconds) > SEEK_EPSILON_SECONDS) this.#audio.currentTime = seconds
     setPlaybackPosition(seconds)
+  }
+
+  #hearPlay = () => {
+    if (this.#audio.paused) return
+    wakeSound()
+    this.#tell(true)
   }
 
   #hearTime = () => {
