@@ -15,7 +15,9 @@ export function useReadyAudio(id: string | null) {
     }, STAYS_MS)
     return () => {
       clearTimeout(staying)
+      // Or files that are still being converted would hold up all else that's asked of the server.
       audio.removeAttribute('src')
+      audio.load()
     }
   }, [id])
 }
