@@ -31,6 +31,8 @@ const OFFERED = [
   'player/peaks.ts',
   'player/playbackPosition.ts',
   'player/useReadyAudio.ts',
+  'recording/MicrophoneStep.tsx',
+  'recording/microphone.ts',
   'settings/settingsTabs.ts',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',

@@ -1,3 +1,4 @@
+import type { MicrophoneStatus } from '../shared/microphoneStatus.ts'
 import type { UpdateStatus } from '../shared/updateStatus.ts'
 
 /** What the desktop shell lends the server. Each may be absent: the server then does without, or says so. */
@@ -21,5 +22,3 @@ export interface ApiHostHooks {
   wakeWatcher?: (reason: string) => void
   quitApp?: () => void
 }
-
-export type MicrophoneStatus = 'not-determined' | 'granted' | 'denied' | 'restricted' | 'unknown'
