@@ -29,7 +29,7 @@ function findWaiting(library: readonly VoiceMemoRecord[], withIndex: WithIndex) 
     ({ attempt, ...inputs }) => !(attempt && isEmbeddingSettled(attempt)) && needsAudioEmbedding(inputs),
   )
   const ids = new Set(waiting.map(({ sourceId }) => sourceId))
-  return library.filter(isAudible).filter(({ sourceId }) => ids.has(sourceId))
+  return library.filter((recording) => ids.has(recording.sourceId) && isAudible(recording))
 }
 
 /**
@@ -48,6 +48,7 @@ export async function backfillAudioEmbeddings(
   const startedAt = Date.now()
   for (const recording of waiting) {
     if (control?.shouldStop() || control?.isAwaited?.()) break
+    if (!isAudible(recording)) continue
     const error = await embedRecording(recording, withIndex)
     result[error === null ? 'embedded' : 'failed']++
     result.left--

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { getAudioEmbedding, upsertAudioEmbedding } from '../database/audioEmbeddings.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
@@ -6,19 +7,14 @@ import { extractMiddleWindowWav } from '../transcription/sample.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { embedWav, loadEmbeddingPipeline } from './embedder.ts'
 import { CLAP_EMBEDDING_MODEL_KEY } from './embeddingModel.ts'
-import {
-  type EmbeddingInputs,
-  isEmbeddingSettled,
-  MODEL_UNAVAILABLE,
-  needsAudioEmbedding,
-} from './embeddingRules.ts'
+import { type EmbeddingInputs, isEmbeddingSettled, needsAudioEmbedding } from './embeddingRules.ts'
 
 const SAMPLE_RATE = 48_000
 
 /** How the middle of a recording sounds, as one vector. */
 export async function computeAudioEmbedding(audioPath: string, durationSeconds: number) {
-  const thread = await loadEmbeddingPipeline()
-  if (!thread) throw new Error(MODEL_UNAVAILABLE)
+  // Without the model there is nothing to cut.
+  await loadEmbeddingPipeline()
   const windowSeconds = Math.min(30, Math.max(5, durationSeconds))
   const window = await extractMiddleWindowWav({
     audioPath,
@@ -27,7 +23,7 @@ export async function computeAudioEmbedding(audioPath: string, durationSeconds: 
     sampleRate: SAMPLE_RATE,
   })
   try {
-    return await embedWav(thread, window.wavPath)
+    return await embedWav(window.wavPath)
   } finally {
     window.cleanup()
   }
@@ -35,8 +31,12 @@ export async function computeAudioEmbedding(audioPath: string, durationSeconds: 
 
 type AudibleRecording = VoiceMemoRecord & { resolvedBackupPath: string }
 
+/**
+ * Asked right before listening: a pass over a library takes hours, and what was moved meanwhile, or lies on a drive that was
+ * taken out, has not failed.
+ */
 export const isAudible = (recording: VoiceMemoRecord): recording is AudibleRecording =>
-  recording.resolvedBackupPath !== null
+  recording.resolvedBackupPath !== null && existsSync(recording.resolvedBackupPath)
 
 /** Listens to a recording and keeps its vector, or why there is none. Answers that reason. */
 export async function embedRecording(

@@ -4,6 +4,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { CLAP_MODEL_ID, downloadEmbeddingModel, isEmbeddingModelCached } from './embeddingModel.ts'
+import { MODEL_UNAVAILABLE } from './embeddingRules.ts'
 
 export interface EmbedderSettings {
   modelsFolder: string
@@ -39,23 +40,26 @@ let loading: Promise<Worker> | null = null
 
 /**
  * The thread with the model, which is fetched first where it's missing. All share one, and it stays until the process ends.
- * Null when it can't be had; the next call tries again.
+ * Rejects when it can't be had; the next call tries again.
  */
 export async function loadEmbeddingPipeline() {
-  if (loading) return loading.catch(() => null)
-  loading = load()
+  const isFirst = loading === null
+  loading ??= load()
   try {
     return await loading
   } catch (error) {
-    loading = null
-    logger.warn('grouping.embed.load_failed', { message: errorMessage(error) })
-    return null
+    if (isFirst) {
+      loading = null
+      logger.warn('grouping.embed.load_failed', { message: errorMessage(error) })
+    }
+    throw new Error(MODEL_UNAVAILABLE)
   }
 }
 
-/** How a sound is heard by the model in this thread. */
-export const embedWav = (thread: Worker, wavPath: string) =>
-  new Promise<number[]>((resolve, reject) => {
+/** How a sound is heard by the model. One that loaded it earlier asks again here: a thread that has stopped never answers. */
+export async function embedWav(wavPath: string) {
+  const thread = await loadEmbeddingPipeline()
+  return new Promise<number[]>((resolve, reject) => {
     const { port1, port2 } = new MessageChannel()
     port1.once('message', (answer: EmbeddingAnswer) => {
       port1.close()
@@ -66,3 +70,4 @@ export const embedWav = (thread: Worker, wavPath: string) =>
     const question: EmbeddingQuestion = { wavPath, port: port2 }
     thread.postMessage(question, [port2])
   })
+}

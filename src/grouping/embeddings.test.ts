@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
@@ -11,12 +11,19 @@ import { runFfmpeg } from '../audio/runFfmpeg.ts'
 import { getAudioEmbedding, upsertAudioEmbedding } from '../database/audioEmbeddings.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { withIndex } from '../database/withIndex.ts'
+import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import type { DownloadProgress } from '../shared/models.ts'
 import { backfillAudioEmbeddings } from './backfillEmbeddings.ts'
-import { CLAP_EMBEDDING_MODEL_KEY, downloadEmbeddingModel, isEmbeddingModelCached } from './embeddingModel.ts'
+import { embedWav, loadEmbeddingPipeline } from './embedder.ts'
+import {
+  CLAP_EMBEDDING_MODEL_KEY,
+  CLAP_MODEL_ID,
+  downloadEmbeddingModel,
+  isEmbeddingModelCached,
+} from './embeddingModel.ts'
 import { isEmbeddingSettled, MODEL_UNAVAILABLE, needsAudioEmbedding } from './embeddingRules.ts'
-import { ensureRecordingEmbedding } from './embedRecording.ts'
+import { computeAudioEmbedding, ensureRecordingEmbedding } from './embedRecording.ts'
 import { cosineSimilarity } from './vectors.ts'
 
 const folder = makeTempFolder('pellucrane-embeddings-')
@@ -31,6 +38,7 @@ const tone = (name: string, hertz: number) =>
 beforeAll(async () => {
   writeEmbeddingModel(join(folder, 'hub'))
   await Promise.all([tone('low', 220), tone('retake', 225), tone('high', 3000), tone('sung', 440)])
+  writeFileSync(join(folder, 'broken.wav'), 'no sound')
 })
 afterAll(() => {
   hub.close()
@@ -73,7 +81,7 @@ test.each([
 )
 
 test('a take gets its vector once the model can be had, and not before', async () => {
-  const library = ['low', 'retake', 'high', 'sung', 'archived', 'missing', 'silent'].map(take)
+  const library = ['low', 'retake', 'high', 'sung', 'archived', 'broken', 'missing', 'silent'].map(take)
   const [low, , high] = library
   if (!low || !high) throw new Error('There are takes')
   withIndex((index) => {
@@ -106,12 +114,31 @@ test('a take gets its vector once the model can be had, and not before', async (
   })
   const awaited = { shouldStop: () => false, isAwaited: () => true }
   expect(await backfillAudioEmbeddings(library, awaited)).toMatchObject({ embedded: 0, left: 3 })
-  expect(await backfillAudioEmbeddings(library)).toMatchObject({ embedded: 2, failed: 1, left: 0 })
+  const [there, away] = ['retake.wav', 'away.wav'].map((name) => join(folder, name)) as [string, string]
+  const moveOnce = vi.fn().mockImplementationOnce(() => renameSync(there, away))
+  expect(await backfillAudioEmbeddings(library, { shouldStop: moveOnce })).toMatchObject({
+    embedded: 1,
+    failed: 1,
+    left: 1,
+  })
+  renameSync(away, there)
+  expect(await backfillAudioEmbeddings(library)).toMatchObject({ embedded: 1, failed: 0, left: 0 })
   expect(await backfillAudioEmbeddings(library)).toEqual({ embedded: 0, failed: 0, left: 0, seconds: 0 })
-  expect(['sung', 'archived'].map(stored)).toEqual([null, null])
-  expect(stored('missing')?.error).toContain('Audio not found')
+  expect(['sung', 'archived', 'missing'].map(stored)).toEqual([null, null, null])
+  expect(stored('broken')?.error).toContain('ffmpeg failed')
 
   const [a, b, c] = ['low', 'retake', 'high'].map((id) => stored(id)?.vector ?? [])
   expect(cosineSimilarity(a ?? [], b ?? [])).toBeGreaterThan(0.9)
   expect(cosineSimilarity(a ?? [], c ?? [])).toBeLessThan(0.5)
+})
+
+test('when the thread with the model stops, nobody waits for it forever, and the next take gets another', async () => {
+  writeEmbeddingModel(join(WORKBENCH_MODELS_DIR, CLAP_MODEL_ID))
+  const listen = () => computeAudioEmbedding(join(folder, 'low.wav'), 12)
+  const thread = await loadEmbeddingPipeline()
+  // It mostly stops while the sound is still being cut out.
+  const answers = Promise.allSettled([listen(), embedWav(join(folder, 'low.wav'))])
+  await thread.terminate()
+  await answers
+  expect(await listen()).not.toHaveLength(0)
 })
