@@ -1,17 +1,17 @@
 import { mkdirSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { threadId } from 'node:worker_threads'
 
 export const jsonText = (value: unknown) => `${JSON.stringify(value, null, 2)}\n`
+
+/** The thread that groups the library writes beside the app's own, which has the number 0. */
+const WRITER = threadId === 0 ? process.pid : `${process.pid}-${threadId}`
 
 /**
  * Puts a whole file in place at once: whoever reads meanwhile, or after a power cut, finds the old text or the new, never
  * half of one.
  */
-export function replaceFile(
-  path: string,
-  text: string | Uint8Array,
-  temporary = `${path}.${process.pid}.tmp`,
-) {
+export function replaceFile(path: string, text: string | Uint8Array, temporary = `${path}.${WRITER}.tmp`) {
   mkdirSync(dirname(path), { recursive: true })
   try {
     writeFileSync(temporary, text, { flush: true })
