@@ -1,16 +1,17 @@
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { installTitleProcessBackend } from '../title/installTitleProcess.ts'
-import { startWatcherDaemon } from '../watch/daemon.ts'
+import { startWatcherDaemon, type WatcherHandle } from '../watch/daemon.ts'
 import { startApiServer } from './server.ts'
 
 // The server without the desktop shell: `node dist/src/api/main.js`. It runs until it's stopped.
 try {
   await loadProFeaturesIfPro()
   installTitleProcessBackend()
-  const server = await startApiServer()
+  let watcher: WatcherHandle | null = null
+  const server = await startApiServer(undefined, { wakeWatcher: (reason) => watcher?.wake(reason) })
   // Only a library that this build may use is worked on.
-  const watcher = server.startup.kind === 'ok' ? startWatcherDaemon() : null
+  if (server.startup.kind === 'ok') watcher = startWatcherDaemon()
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.once(signal, () => {
       watcher?.stop()

@@ -5,21 +5,25 @@ import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
+import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
 import { processingRoutes } from './routes/processing.ts'
 import { settingsRoutes } from './routes/settings.ts'
 import { systemRoutes } from './routes/system.ts'
+import { takeRoutes } from './routes/takes.ts'
 import { trackExtraRoutes } from './routes/trackExtras.ts'
 
 /** In the order in which they are tried. */
 export const ROUTES: readonly Route[] = [
   ...systemRoutes,
+  ...microphoneRoutes,
   ...settingsRoutes,
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,
   ...trackExtraRoutes,
   ...clipRoutes,
+  ...takeRoutes,
   ...processingRoutes,
   ...analyzeRoutes,
   ...modelRoutes,

@@ -8,7 +8,6 @@ import { withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
-import { joinTakeFamilies } from '../library/joinTakeFamilies.ts'
 import { Library, type LibrarySource } from '../library/library.ts'
 import { ensureLibraryHorizon } from '../processing/libraryHorizon.ts'
 import { ensureFirstUseStamped, isFirstUseComplete } from '../profile/firstUse.ts'
@@ -20,6 +19,7 @@ import { requestHandler } from './dispatch.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
+import { takeInSavedTakes } from './savedTakes.ts'
 import type { ServerState } from './serverState.ts'
 
 export interface ApiServerOptions extends ApiHostHooks {
@@ -75,10 +75,7 @@ async function recoverTakes(state: ServerState) {
   if (state.startup.kind === 'newer-profile') return
   try {
     await state.takes.recover()
-    if (state.startup.kind === 'ok') {
-      await state.withIndex((index) => joinTakeFamilies(index, state.library, state.takes.folder))
-    }
-    state.library.refresh()
+    await takeInSavedTakes(state)
   } catch (error) {
     logger.warn('take.recover_failed', { message: errorMessage(error) })
   }

@@ -53,6 +53,7 @@ export function toApiRecording(record: VoiceMemoRecord, known: KnownOfRecording 
     durationSeconds: record.durationSeconds,
     audioAvailable: Boolean(record.resolvedBackupPath),
     ...(isWordsOnlyId(sourceId) && { wordsOnly: true }),
+    ...(typeof record.rawMetadata.madeOn === 'string' && { madeOn: record.rawMetadata.madeOn }),
     fileExtension: fileExtension(record.originalRelativePath),
     fileSizeBytes: record.fileSizeBytes,
     audioUrl: `/api/recordings/${encodeURIComponent(sourceId)}/audio`,

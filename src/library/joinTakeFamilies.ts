@@ -11,7 +11,8 @@ import { shownTitleFor } from './shownTitle.ts'
 
 /** Brings the index up to what the takes folder holds: who is whose take, what it's called, which are gone. */
 export async function joinTakeFamilies(index: WritableIndex, library: Library, takesFolder: string) {
-  adoptNotes(index, takesFolder)
+  // Nobody may find a track any more whose words have just gone to a recording.
+  if (adoptNotes(index, takesFolder).length) library.refresh()
   await joinFamilies(index, takesFolder, async (familySourceId) => {
     const track = await library.findWhole(familySourceId)
     return track && shownTitleFor(track, getTitleSuggestion(index, track.sourceId))

@@ -97,6 +97,8 @@ export interface ApiRecording extends EffectiveCategory {
   audioAvailable: boolean
   /** Words typed in the app that have no recording yet. */
   wordsOnly?: true
+  /** The words-only track that it was recorded on, and took the place of. */
+  madeOn?: string
   /** In lower case, without its dot. */
   fileExtension: string | null
   fileSizeBytes: number | null

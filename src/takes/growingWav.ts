@@ -10,6 +10,14 @@ import {
 } from '../audio/floatWav.ts'
 import { writeAt } from '../filesystem/writeAt.ts'
 
+/** Its sizes can't count any more samples. */
+export class TakeFullError extends Error {
+  constructor() {
+    super('take file is full')
+    this.name = 'TakeFullError'
+  }
+}
+
 /** A WAV that can be played at any moment, whatever stops the process that writes it. */
 export class GrowingWav {
   readonly path: string
@@ -46,7 +54,7 @@ export class GrowingWav {
     }
     if (!chunk.length) return
     const dataBytes = this.written + chunk.length
-    if (dataBytes > MAX_WAV_DATA_BYTES) throw new Error('take file is full')
+    if (dataBytes > MAX_WAV_DATA_BYTES) throw new TakeFullError()
     // Samples first: sizes must never promise what isn't there.
     writeAt(this.file, chunk, WAV_HEADER_BYTES + this.written)
     writeWavSizes(this.file, dataBytes)

@@ -28,7 +28,7 @@ import { assessTranscriptQuality } from '../../transcription/transcriptQuality.t
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
-import { forWholeRecording } from '../forRecording.ts'
+import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
 import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
@@ -94,6 +94,9 @@ const saveWords = forWholeRecording(async ({ server, request, response }, { sour
   if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')
   const known = parseTranscriptSegments({ segments: body.knownSegments })
   const text = segments.map((segment) => segment.text).join('\n')
+  // A recording may have taken the track over by now: words that were stored here would be seen by nobody.
+  const isGone = isWordsOnlyId(sourceId) && !readTakeSidecar(server.takes.folder, sourceId)
+  if (isGone) return sendError(response, 404, RECORDING_NOT_FOUND)
   const { unseen, transcript } = server.withIndex((index) =>
     withTransaction(index, () => {
       const unseen = known && unseenWords(index, sourceId, [known, segments])

@@ -69,6 +69,7 @@ export class TakeSource implements VoiceMemoSource {
             inputName: sidecar?.inputName ?? null,
             sampleRate: sidecar?.sampleRate ?? null,
             channels: sidecar?.channels ?? null,
+            madeOn: sidecar?.fromNote ?? null,
           },
         })
         return record ?? []

@@ -1,0 +1,160 @@
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { openServerIndex, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
+import { runFfmpeg } from '../../audio/runFfmpeg.ts'
+import { getProcessingRequest } from '../../database/processingRequests.ts'
+import { registerTake } from '../../database/takes.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
+import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import { TAKE_CHUNK_MAX_BYTES } from '../../shared/takes.ts'
+import { TakeFullError } from '../../takes/growingWav.ts'
+import { TakeRecorder } from '../../takes/recorder.ts'
+import { writeTakeSidecar } from '../../takes/sidecar.ts'
+
+const AT = '2026-03-01T20:00:00.000Z'
+const MONO = { sampleRate: 48_000, channels: 1, inputName: 'Scarlett' }
+const HALF_SECOND = 96_000
+
+/** A library of one track, recorded in the app. */
+async function startRecorder(options?: TestServerOptions) {
+  mkdirSync(WORKBENCH_TAKES_DIR, { recursive: true })
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', join(WORKBENCH_TAKES_DIR, 'rec-1.m4a')])
+  const facts = { parentSourceId: null, recordedAt: AT, inputName: null, durationSeconds: 1 }
+  writeTakeSidecar(WORKBENCH_TAKES_DIR, 'rec:1', { ...facts, sampleRate: 48_000, channels: 1 })
+  const { ask, send } = await startTestServer(options)
+  const index = openServerIndex()
+  updateUserTitle(index, 'rec:1', 'Quay')
+  return {
+    index,
+    get: async (id: string) => (await send('GET', `/api/recordings/${id}`)).body,
+    post: async <Body = { id: string }>(path: string, body?: unknown) => {
+      const reply = await send('POST', `/api/${path}`, body)
+      return { ...reply, body: reply.body as Body }
+    },
+    sing: async (id: string, offset: number | string, bytes = HALF_SECOND) => {
+      const reply = await ask(`/api/takes/${id}/audio?offset=${offset}`, {
+        method: 'POST',
+        body: new Uint8Array(bytes),
+      })
+      return [reply.status, await reply.json()]
+    },
+  }
+}
+
+test('a take is recorded from wherever its sender stands, joins its family and is next in line for its words', async () => {
+  const wakeWatcher = vi.fn()
+  const { index, get, post, sing } = await startRecorder({ wakeWatcher })
+  const { body: begun } = await post('recordings/rec:1/takes', MONO)
+  expect(begun).toEqual({
+    id: expect.stringMatching(/^take:/),
+    recordedAt: expect.any(String),
+    takeNumber: 2,
+  })
+  const { id } = begun
+  for (const offset of ['', '1.5', '-4', '9007199254740992']) {
+    expect(await sing(id, offset)).toEqual([400, { error: 'offset is required' }])
+  }
+  const half = { written: HALF_SECOND }
+  expect(await sing(id, 0)).toEqual([200, half])
+  // Its answer was lost.
+  expect(await sing(id, 0)).toEqual([200, half])
+  expect(await sing(id, 4 * HALF_SECOND)).toEqual([409, half])
+  expect(await sing(id, HALF_SECOND, 6)).toEqual([400, { error: 'chunk of 6 bytes is not whole frames' }])
+  expect((await sing(id, HALF_SECOND, TAKE_CHUNK_MAX_BYTES + 1))[0]).toBe(413)
+  expect(await sing(id, HALF_SECOND)).toEqual([200, { written: 2 * HALF_SECOND }])
+
+  const saved = { sourceId: id, parentSourceId: 'rec:1', durationSeconds: 1, encoded: true }
+  const finish = () => post(`takes/${id}/finish`)
+  expect((await finish()).body).toMatchObject({ saved, processing: true })
+  expect((await finish()).body).toEqual({ saved: null, processing: false })
+  expect(await sing(id, 0)).toEqual([404, { error: 'That take is not being recorded' }])
+  expect(await get(id)).toMatchObject({ title: 'Quay — Take 2', takeOf: { familyId: 'rec:1' } })
+  expect(getProcessingRequest(index, id)).toMatchObject({ requestedBy: 'record-a-take', honouredAt: null })
+  expect(wakeWatcher.mock.calls).toEqual([['take_saved']])
+})
+
+test('a take whose window is gone is saved before the next one begins, one that is thrown away leaves nothing', async () => {
+  const { get, post, sing } = await startRecorder()
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  await sing(id, 0)
+  const { body: next } = await post('recordings/rec:1/takes', MONO)
+  expect(next).toMatchObject({ takeNumber: 3 })
+  expect(await get(id)).toMatchObject({ title: 'Quay — Take 2' })
+  const files = () => readdirSync(WORKBENCH_TAKES_DIR).filter((name) => name.includes(next.id.slice(5)))
+  expect(files()).not.toEqual([])
+  expect((await post(`takes/${next.id}/cancel`)).body).toEqual({ cancelled: true })
+  expect((await post(`takes/${next.id}/cancel`)).body).toEqual({ cancelled: false })
+  expect(files()).toEqual([])
+})
+
+test('what cannot be recorded is refused, with what the window has to know', async () => {
+  const { index, post, sing } = await startRecorder()
+  const missing = { status: 404, body: { error: 'Recording not found' } }
+  // Half an id would add the take to another song.
+  expect(await post('recordings/rec/takes', MONO)).toEqual(missing)
+  expect(await post('recordings/rec:1/takes')).toEqual({
+    status: 400,
+    body: { error: 'sample rate NaN is out of range' },
+  })
+
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  const append = vi.spyOn(TakeRecorder.prototype, 'append')
+  const failures = [
+    [Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }), 'disk_full'],
+    [new TakeFullError(), 'take_full'],
+  ] as const
+  for (const [failure, code] of failures) {
+    append.mockImplementationOnce(() => {
+      throw failure
+    })
+    expect(await sing(id, 0)).toEqual([400, { error: failure.message, code }])
+  }
+
+  for (const take of ['2', '3', '4', '5', '6', '7']) {
+    registerTake(index, { sourceId: `take:${take}`, recordedFromSourceId: 'rec:1', recordedAt: AT })
+  }
+  expect(await post('recordings/take:5/takes', MONO)).toEqual(missing)
+  expect(await post('recordings/rec:1/takes', MONO)).toEqual({
+    status: 409,
+    body: { error: 'This track has its 7 takes.', code: 'take_limit' },
+  })
+})
+
+test('typed words are a track, and belong to the recording that is made on it', async () => {
+  const { get, post, sing } = await startRecorder()
+  const blank = { status: 400, body: { error: 'Type some text first' } }
+  expect(await post('new-note', { segments: [{ t: 0, text: ' ' }] })).toEqual(blank)
+  expect(await post('new-note')).toEqual(blank)
+  const words = [
+    { t: 0, text: 'Low tide,' },
+    { t: 0, text: 'high hopes' },
+  ]
+  const { id: note } = (await post('new-note', { segments: words })).body
+  expect(await get(note)).toMatchObject({ title: 'Low tide,', wordsOnly: true })
+
+  const { body: begun } = await post('new-recording', { ...MONO, fromNote: note })
+  expect(begun).toMatchObject({ id: expect.stringMatching(/^rec:/), title: 'Low tide,' })
+  await sing(begun.id, 0)
+  await post(`takes/${begun.id}/finish`)
+  expect(await get(begun.id)).toMatchObject({
+    title: 'Low tide,',
+    madeOn: note,
+    transcript: { segments: words },
+  })
+  expect(await get(note)).toEqual({ error: 'Recording not found' })
+  expect((await post('new-recording', { ...MONO, fromNote: 'take:1' })).body).toMatchObject({
+    title: expect.stringMatching(/^New Recording, /),
+  })
+})
+
+test('a recording is made on no file outside the takes', async () => {
+  const { post } = await startRecorder()
+  writeFileSync(join(WORKBENCH_HOME, 'x.meta.json'), JSON.stringify({ recordedAt: AT, title: 'Secret' }))
+  for (const fromNote of ['note:/../../x', 'note:/../x', 'note:']) {
+    expect(await post('new-recording', { ...MONO, fromNote })).toEqual({
+      status: 404,
+      body: { error: 'Recording not found' },
+    })
+  }
+})

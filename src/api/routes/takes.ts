@@ -1,0 +1,152 @@
+import { randomUUID } from 'node:crypto'
+import { mkdirSync } from 'node:fs'
+import { liveTakeCount, nextTakeNumber } from '../../database/takes.ts'
+import { updateUserTranscript } from '../../database/userTranscripts.ts'
+import { logger } from '../../diagnostics/logger.ts'
+import { errorMessage } from '../../shared/errorMessage.ts'
+import { numberFrom } from '../../shared/sentNumber.ts'
+import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
+import { isWordsOnlyId, WORDS_ONLY_PREFIX } from '../../shared/sourceIds.ts'
+import {
+  familyHasRoom,
+  MAX_FAMILY_TAKES,
+  TAKE_CHUNK_MAX_BYTES,
+  type TakeRefusal,
+} from '../../shared/takes.ts'
+import { TakeFullError } from '../../takes/growingWav.ts'
+import { newRecordingTitle, noteTitleFromWords } from '../../takes/newRecordings.ts'
+import { TakeBusyError, type TakeOptions } from '../../takes/recorder.ts'
+import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
+import { readBinaryBody, readFieldsIfAny } from '../bodies.ts'
+import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+import { processTakeNow, takeInSavedTakes } from '../savedTakes.ts'
+import type { ServerState } from '../serverState.ts'
+
+/** What the window tells the user in words of its own. */
+function refusalOf(error: unknown): TakeRefusal | undefined {
+  if (error instanceof TakeFullError) return 'take_full'
+  const code = error instanceof Error && 'code' in error ? error.code : null
+  return code === 'ENOSPC' || code === 'EDQUOT' ? 'disk_full' : undefined
+}
+
+const refuse = ({ response }: ApiCall, status: number, error: unknown) =>
+  sendError(response, status, errorMessage(error), refusalOf(error))
+
+/** A take that is still open has lost its window, as when that was loaded anew. */
+async function finishStaleTake(server: ServerState) {
+  const sourceId = server.takes.current?.sourceId
+  if (!sourceId) return
+  logger.info('take.stale_finished', { sourceId })
+  try {
+    if (await server.takes.finish(sourceId)) await takeInSavedTakes(server)
+  } catch (error) {
+    // The next start saves it. Whoever has an idea now mustn't be kept from it.
+    logger.warn('take.stale_failed', { sourceId, message: errorMessage(error) })
+  }
+}
+
+type Origin = Pick<TakeOptions, 'parentSourceId' | 'title' | 'fromNote'>
+
+function begin(call: ApiCall, format: Record<string, unknown>, origin: Origin, told: object) {
+  const { sampleRate, channels, inputName } = format
+  try {
+    const { sourceId: id, recordedAt } = call.server.takes.begin({
+      ...origin,
+      sampleRate: numberFrom(sampleRate),
+      channels: numberFrom(channels),
+      inputName: typeof inputName === 'string' ? inputName : null,
+    })
+    sendJson(call.response, 200, { id, recordedAt, ...told })
+  } catch (error) {
+    refuse(call, error instanceof TakeBusyError ? 409 : 400, error)
+  }
+}
+
+const beginTake = forWholeRecording(async (call, { sourceId }) => {
+  const { server, request, response } = call
+  const format = await readFieldsIfAny(request)
+  if (!familyHasRoom(server.withIndex((index) => liveTakeCount(index, sourceId)))) {
+    return sendError(response, 409, `This track has its ${MAX_FAMILY_TAKES} takes.`, 'take_limit')
+  }
+  await finishStaleTake(server)
+  // Told while it's recorded. The number that counts is given when the take joins its family.
+  const takeNumber = server.withIndex((index) => nextTakeNumber(index, sourceId))
+  begin(call, format, { parentSourceId: sourceId, title: null }, { takeNumber })
+})
+
+async function beginNewRecording(call: ApiCall) {
+  const { server, request, response } = call
+  const { fromNote, ...format } = await readFieldsIfAny(request)
+  const note = typeof fromNote === 'string' && isWordsOnlyId(fromNote) ? fromNote : null
+  const track = note === null ? null : readTakeSidecar(server.takes.folder, note)
+  if (note && !track) return sendError(response, 404, RECORDING_NOT_FOUND)
+  await finishStaleTake(server)
+  const title = track?.title ?? newRecordingTitle(new Date())
+  begin(call, format, { parentSourceId: null, title, ...(note && { fromNote: note }) }, { title })
+}
+
+async function addSamples(call: ApiCall) {
+  const { server, request, response, url, params } = call
+  const offset = url.searchParams.get('offset') ?? ''
+  if (!/^\d+$/.test(offset) || !Number.isSafeInteger(Number(offset))) {
+    return sendError(response, 400, 'offset is required')
+  }
+  const samples = await readBinaryBody(request, TAKE_CHUNK_MAX_BYTES)
+  try {
+    const result = server.takes.append(params.id ?? '', Number(offset), samples)
+    if (result.ok) sendJson(response, 200, { written: result.written })
+    else if (result.reason === 'offset') sendJson(response, 409, { written: result.written })
+    else sendError(response, 404, 'That take is not being recorded')
+  } catch (error) {
+    refuse(call, 400, error)
+  }
+}
+
+async function finishTake({ server, response, params: { id = '' } }: ApiCall) {
+  const saved = await server.takes.finish(id)
+  if (saved) {
+    await takeInSavedTakes(server)
+    processTakeNow(server, saved.sourceId)
+  }
+  sendJson(response, 200, { saved, processing: saved !== null })
+}
+
+/** Words typed before there is any sound are a track too. */
+async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
+  const segments = parseTranscriptSegments(await readFieldsIfAny(request))
+  const text = segments?.map((segment) => segment.text).join('\n') ?? ''
+  if (!segments || !text.trim()) return sendError(response, 400, 'Type some text first')
+  const id = `${WORDS_ONLY_PREFIX}${randomUUID()}`
+  const now = new Date()
+  // The sidecar is what makes it a track, so it comes last: there's never one without its words.
+  server.withIndex((index) => updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' }))
+  mkdirSync(server.takes.folder, { recursive: true })
+  writeTakeSidecar(server.takes.folder, id, {
+    parentSourceId: null,
+    recordedAt: now.toISOString(),
+    inputName: null,
+    sampleRate: 0,
+    channels: 0,
+    durationSeconds: 0,
+    title: noteTitleFromWords(text, newRecordingTitle(now)),
+    kind: 'typed',
+  })
+  server.library.refresh()
+  sendJson(response, 200, { id })
+}
+
+export const takeRoutes: Route[] = [
+  { method: 'POST', path: '/api/recordings/:id/takes', handle: beginTake },
+  { method: 'POST', path: '/api/new-recording', handle: beginNewRecording },
+  { method: 'POST', path: '/api/new-note', handle: addWordsOnlyTrack },
+  { method: 'POST', path: '/api/takes/:id/audio', handle: addSamples },
+  { method: 'POST', path: '/api/takes/:id/finish', handle: finishTake },
+  {
+    method: 'POST',
+    path: '/api/takes/:id/cancel',
+    handle: ({ server, response, params: { id = '' } }) =>
+      sendJson(response, 200, { cancelled: server.takes.cancel(id) }),
+  },
+]
