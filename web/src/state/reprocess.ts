@@ -20,15 +20,15 @@ export interface Reprocessing {
   errors: ReadonlyMap<string, string>
 }
 
-const work = watched<Reprocessing>({ ids: [], done: 0, step: null, errors: new Map() })
+export const reprocessing = watched<Reprocessing>({ ids: [], done: 0, step: null, errors: new Map() })
 
-export const useReprocessing = () => useSyncExternalStore(work.subscribe, work.get)
+export const useReprocessing = () => useSyncExternalStore(reprocessing.subscribe, reprocessing.get)
 
 /** The user has seen how it went. */
-export const dismissReprocessed = () => work.set({ ...work.get(), ids: [], done: 0 })
+export const dismissReprocessed = () => reprocessing.set({ ...reprocessing.get(), ids: [], done: 0 })
 
 /** The recording is being processed, or waits for it. */
-export const isReprocessing = (id: string, { ids, done } = work.get()) => ids.indexOf(id, done) >= 0
+export const isReprocessing = (id: string, { ids, done } = reprocessing.get()) => ids.indexOf(id, done) >= 0
 
 const INCOMPLETE = 'Title/transcript did not complete. Analysis was saved — try again.'
 
@@ -37,7 +37,7 @@ async function reprocessOne(id: string, dispatch: LibraryContextValue['dispatch'
   dispatch({ type: 'SET_ANALYZING', id })
   try {
     const { analysis, suggestedTitle, titleOk, titleError } = await processRecording(id, (step) =>
-      work.set({ ...work.get(), step }),
+      reprocessing.set({ ...reprocessing.get(), step }),
     )
     const { contentStyle, description, status, error, confidence, components, backgroundVoice } = analysis
     dispatch({
@@ -66,24 +66,26 @@ export async function reprocess(
   asked: readonly string[],
   { dispatch, refresh, editsSaved }: Pick<LibraryContextValue, 'dispatch' | 'refresh' | 'editsSaved'>,
 ) {
-  const { ids, done, errors } = work.get()
-  const isBusy = done < ids.length
+  const before = reprocessing.get()
+  const isBusy = before.done < before.ids.length
   const added = asked.filter((id) => !isReprocessing(id))
-  const others = new Map([...errors].filter(([id]) => !added.includes(id)))
-  if (isBusy) {
-    work.set({ ...work.get(), ids: [...ids, ...added], errors: others })
-    return
-  }
-  work.set({ ids: added, done: 0, step: null, errors: others })
-  // What was typed until now is kept before new words take its place.
-  await editsSaved()
+  const errors = new Map([...before.errors].filter(([id]) => !added.includes(id)))
+  reprocessing.set(
+    isBusy
+      ? { ...before, ids: [...before.ids, ...added], errors }
+      : { ids: added, done: 0, step: null, errors },
+  )
+  if (isBusy) return
+
   for (;;) {
-    const { ids, done } = work.get()
+    const { ids, done } = reprocessing.get()
     const id = ids[done]
     if (id === undefined) break
+    // What was typed until now is kept before new words take its place.
+    await editsSaved()
     const error = await reprocessOne(id, dispatch)
-    const now = work.get()
-    work.set({
+    const now = reprocessing.get()
+    reprocessing.set({
       ...now,
       done: done + 1,
       step: null,

@@ -7,7 +7,7 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import { createSnippet } from '../../data/api/clips.ts'
 import { showsRepeat } from '../../data/edition.ts'
 import type { UiRecording } from '../../data/types.ts'
-import { elapsedClock } from '../../lib/clock.ts'
+import { elapsedClock, nearestClock } from '../../lib/clock.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
@@ -114,14 +114,10 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
       )}
       <div className="player-tools">
         <span className="text-small text-soft">
-          {elapsedClock(position)} <span className="text-faint">/ {elapsedClock(duration)}</span>
+          {elapsedClock(position)}
+          {duration > 0 && <span className="text-faint"> / {elapsedClock(duration)}</span>}
         </span>
         <span className="grow" />
-        {range && (
-          <NotebookButton variant="tool" size="sm" disabled={!canCut} onClick={() => void makeClip()}>
-            Create track from clip
-          </NotebookButton>
-        )}
         {!wordsOnly && showsRepeat(edition) && (
           <NotebookButton
             size="icon"
@@ -171,6 +167,14 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
           </DropdownMenu.Portal>
         </DropdownMenu.Root>
       </div>
+      {range && (
+        <div className="framed-line">
+          {nearestClock(range.startSeconds)}–{nearestClock(range.endSeconds)}
+          <NotebookButton variant="tool" size="sm" disabled={!canCut} onClick={() => void makeClip()}>
+            Create track from clip
+          </NotebookButton>
+        </div>
+      )}
       <ReprocessingLine id={id} />
       {[playbackError, clipError].map(
         (error) =>

@@ -44,15 +44,14 @@ export function SavedTexts({ recordingId, texts }: SavedTextsProps) {
         <FileText aria-hidden className="size-3.5 justify-self-center" />
         <button
           type="button"
-          className="take-name"
+          className="take-name col-span-2"
           data-tip={`${isOpen ? 'Hide' : 'Show'} ${name}`}
           aria-expanded={isOpen}
           onClick={() => setOpenN(isOpen ? null : n)}
         >
           {name}
         </button>
-        <span />
-        <span>{longDate(dateKeyFromIso(savedAt))}</span>
+        <span className="take-date">{longDate(dateKeyFromIso(savedAt))}</span>
         <span className="flex justify-end">
           <NotebookButton size="sm" onClick={() => void copy(saved)}>
             {n === copiedN ? 'Copied' : 'Copy'}

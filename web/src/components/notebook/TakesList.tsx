@@ -61,7 +61,7 @@ export function TakesList({ recording: open }: { recording: UiRecording }) {
                 </button>
               )}
               <span>{nearestClock(recording.durationSeconds)}</span>
-              <span>{longDate(dayOf(recording))}</span>
+              <span className="take-date">{longDate(dayOf(recording))}</span>
               {isOriginal ? (
                 <span />
               ) : (

@@ -3,9 +3,17 @@ import { readLines } from '../../lib/ndjson.ts'
 import { serverMissed } from '../serverContact.ts'
 import { accept, readIfJson, recordingPath, request, UNREACHABLE } from './requests.ts'
 
+function eventOn(line: string): ProcessStreamEvent[] {
+  try {
+    return [JSON.parse(line)]
+  } catch {
+    return []
+  }
+}
+
 async function* eventsOf(body: ReadableStream<Uint8Array>) {
   try {
-    for await (const line of readLines(body)) yield JSON.parse(line) as ProcessStreamEvent
+    for await (const line of readLines(body)) yield* eventOn(line)
   } catch {
     serverMissed()
     throw new Error(UNREACHABLE)

@@ -43,6 +43,12 @@ const joined = (lines: readonly MarkedLine[]) =>
     return { text: text + next.text, ...(all.length && { marks: all }) }
   }, EMPTY)
 
+/** Otherwise whoever takes a paste back loses what was typed before it, too. The browser begins one where the caret is set. */
+function beginUndoStep() {
+  const selection = getSelection()
+  if (selection?.isCollapsed) selection.collapse(selection.anchorNode, selection.anchorOffset)
+}
+
 /** A field for words with bold, italic and underlined parts. */
 export const RichTextEditor = memo(function RichTextEditor({
   initial,
@@ -93,8 +99,10 @@ export const RichTextEditor = memo(function RichTextEditor({
   /** As if typed: how it looked where it comes from stays there. */
   const paste = (event: ClipboardEvent) => {
     event.preventDefault()
-    const text = event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n')
+    const text = event.clipboardData.getData('text/plain').replace(/\r\n?|[\u2028\u2029]/g, '\n')
+    beginUndoStep()
     document.execCommand('insertText', false, multiline ? text : text.replaceAll('\n', ' '))
+    beginUndoStep()
   }
 
   return (

@@ -64,6 +64,38 @@ test('a save that failed leaves the words open, also for who comes back later', 
   await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Oh, oh, The ferry leaves at nine')
 })
 
+test('each take keeps the words that were typed for it', async () => {
+  const takeOf = { familyId: 'A', familyTitle: null, takeNumber: 2, familyPresent: true, familyNamed: true }
+  const { server } = await openWindow({}, [wireRecording({ id: 'A' }), wireRecording({ id: 'B', takeOf })])
+  const tab = (take: string) => page.getByRole('tab', { name: take })
+  server.isGone = true
+  for (const take of ['Take 1', 'Take 2']) {
+    await userEvent.click(tab(take))
+    await userEvent.click(words)
+    await userEvent.keyboard(`Sung in ${take}`)
+  }
+  await userEvent.click(tab('Take 1'))
+  await expect.element(field).toHaveTextContent('Sung in Take 1')
+  server.isGone = false
+  await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Sung in Take 1')
+})
+
+test('words are saved while another app is in front, and typed on after that', async () => {
+  const { server } = await openWords()
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}One ')
+  const answer = server.holdNext('recordings/A/transcript')
+  // The browser says it so, and the field stays the active one.
+  document.activeElement?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  await expect.poll(() => server.edits).toHaveLength(1)
+  await userEvent.keyboard('two ')
+  answer()
+  await expect.poll(() => storedWords(server)?.[0]?.text).toBe('One The ferry leaves at nine')
+  await userEvent.keyboard('three {Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(storedWords(server)?.[0]?.text).toBe('One two three The ferry leaves at nine')
+})
+
 test('neither a new recording nor a full load takes the words from under the hands', async () => {
   const { server, hasRows, says } = await openWords()
   await userEvent.click(words)

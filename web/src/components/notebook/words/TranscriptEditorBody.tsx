@@ -18,7 +18,7 @@ const wordsLabel = (line: number) => `Lyric line ${line + 1}`
 
 /** One line under its chords. */
 function LineFields({ edit, line }: { edit: OpenEdit; line: number }) {
-  const { typed, saving } = edit
+  const { typed, closing } = edit
   return (
     <>
       <RichTextEditor
@@ -26,7 +26,7 @@ function LineFields({ edit, line }: { edit: OpenEdit; line: number }) {
         baseBold
         placeholder="add chords or keys here …"
         initial={[markedLine(typed.chords[line], typed.chordMarks[line])]}
-        disabled={saving !== null}
+        disabled={closing}
         onChange={([{ text, marks }]) =>
           typeWords(edit, {
             chords: typed.chords.with(line, text),
@@ -37,7 +37,7 @@ function LineFields({ edit, line }: { edit: OpenEdit; line: number }) {
       <RichTextEditor
         aria-label={wordsLabel(line)}
         initial={[markedLine(typed.lines[line], typed.lineMarks[line])]}
-        disabled={saving !== null}
+        disabled={closing}
         onChange={([{ text, marks }]) =>
           typeWords(edit, {
             lines: typed.lines.with(line, text),
@@ -51,14 +51,14 @@ function LineFields({ edit, line }: { edit: OpenEdit; line: number }) {
 
 /** All lines in one field, without their chords. */
 function TextField({ edit }: { edit: OpenEdit }) {
-  const { typed, known, saving } = edit
+  const { typed, known, closing } = edit
   return (
     <RichTextEditor
       aria-label={TEXT_LABEL}
       multiline
       placeholder={known.length ? undefined : 'Write lyrics here…'}
       initial={typed.lines.map((text, line) => markedLine(text, typed.lineMarks[line]))}
-      disabled={saving !== null}
+      disabled={closing}
       onChange={(lines) =>
         typeWords(edit, {
           lines: lines.map(({ text }) => text),
@@ -112,7 +112,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
 
   const press = (event: KeyboardEvent) => {
     // Nobody types during a save, but the keys aren't the library's either: one of them archives.
-    if (edit.saving) event.stopPropagation()
+    if (edit.closing) event.stopPropagation()
     const isDone = event.key === 'Escape' || (event.key === 'Enter' && (event.metaKey || event.ctrlKey))
     // An input method takes these keys for what is being composed.
     if (!isDone || event.nativeEvent.isComposing) return
@@ -138,7 +138,10 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       onKeyDown={press}
       onMouseDown={pointDown}
       onBlur={({ currentTarget, relatedTarget }) => {
-        if (!currentTarget.contains(relatedTarget)) commit()
+        if (currentTarget.contains(relatedTarget)) return
+        // Whoever looks something up in another app types on where they were: their field is still the active one.
+        if (isTypingWords()) editor.saveMeanwhile()
+        else commit()
       }}
     >
       {edit.view === 'text' ? (

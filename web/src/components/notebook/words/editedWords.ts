@@ -13,6 +13,8 @@ export interface EditedWords {
   opened: EditorSeed
   /** The lines as they are now. */
   typed: EditorSeed
+  /** What was saved of it while it stayed open. */
+  sent?: readonly TranscriptSegment[]
 }
 
 /** For each new line the old one whose chords it has, or -1. */
@@ -68,4 +70,4 @@ export function segmentsOf({ view, known, opened, typed }: EditedWords) {
 }
 
 export const isChanged = (edit: EditedWords) =>
-  !sameValue(segmentsOf(edit), segmentsOf({ ...edit, typed: edit.opened }))
+  !sameValue(segmentsOf(edit), edit.sent ?? segmentsOf({ ...edit, typed: edit.opened }))

@@ -17,8 +17,8 @@ export const newPlace = (recordingId: string) => placesFor(recordingId) + crypto
 export const keptPlaces = () => storedKeys(PLACES)
 export const keptPlacesOf = (recordingId: string) => storedKeys(placesFor(recordingId))
 
-export const keepEdit = (place: string, { recordingId, view, known, opened, typed, error }: KeptEdit) =>
-  writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, error }))
+export const keepEdit = (place: string, { recordingId, view, known, opened, typed, sent, error }: KeptEdit) =>
+  writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, sent, error }))
 
 export const forgetEdit = (place: string) => writeStored(place, null)
 

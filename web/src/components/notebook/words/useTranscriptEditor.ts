@@ -6,6 +6,7 @@ import { readStored, writeStored } from '../../../lib/storage.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { useEdition } from '../../../state/edition.tsx'
 import { useLibrary } from '../../../state/library.tsx'
+import { segmentsOf } from './editedWords.ts'
 import { caretAtPoint, caretOffsetIn } from './richTextSurface.ts'
 import {
   beginEdit,
@@ -114,6 +115,12 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     },
     /** Saves and closes. False where that failed, which leaves the words open. */
     commit,
+    /** Saves while another app is in front. The words stay open, to go on with. */
+    saveMeanwhile() {
+      // A server that's away would lock them. Where none are left, others may be on their way from that app.
+      const canWait = serverContact() === 'lost' || !edit || !segmentsOf(edit).length
+      if (!canWait) void saveEdit(recordingId, library, { staysOpen: true })
+    },
   }
 }
 

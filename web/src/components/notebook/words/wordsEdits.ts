@@ -43,6 +43,8 @@ export interface OpenEdit extends KeptEdit {
   readonly caret: EditCaret | 'start' | null
   /** The save that's under way, and whether it went well. */
   readonly saving: Promise<boolean> | null
+  /** It ends with that, so nothing more can be typed. */
+  readonly closing: boolean
   /** What was typed elsewhere since. The user chooses between the two. */
   readonly newer: ApiTranscript | null
 }
@@ -84,6 +86,7 @@ export function beginEdit({ recordingId, segments, lyrics, view, caret }: Beginn
     caret,
     error: null,
     saving: null,
+    closing: false,
     newer: null,
   })
 }
@@ -102,35 +105,51 @@ export function endEdit({ recordingId, place, letGo }: OpenEdit) {
   void letGo.then((give) => give?.())
 }
 
-async function send(edit: OpenEdit, { dispatch, sendEdit }: Library) {
+/** What was typed meanwhile isn't saved yet. */
+function stayOpen(edit: OpenEdit) {
+  if (isChanged(edit)) keepEdit(edit.place, edit)
+  else forgetEdit(edit.place)
+  show(edit)
+}
+
+async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: boolean) {
   const { recordingId, known } = edit
-  const segments = segmentsOf(edit)
+  const sent = segmentsOf(edit)
   try {
-    const stored = await sendEdit(() => saveTranscript(recordingId, segments, known))
+    const stored = await sendEdit(() => saveTranscript(recordingId, sent, known))
     dispatch(transcriptAction(recordingId, stored))
-    endEdit(edit)
+    if (staysOpen) stayOpen({ ...edit, known: stored?.segments ?? [], sent, caret: null, error: null })
+    else endEdit(edit)
     return true
   } catch (failure) {
     const newer = failure instanceof NewerWordsError ? failure.words : null
     const error = errorMessage(failure)
     keepEdit(edit.place, { ...edit, error })
-    change(recordingId, { saving: null, caret: null, error, newer })
+    change(recordingId, { saving: null, closing: false, caret: null, error, newer })
     return false
   }
 }
 
-/** Saves what was typed, for the recording it was typed on, and ends the edit. All who ask meanwhile get one answer. */
-export function saveEdit(recordingId: string, library: Library) {
+/**
+ * Saves what was typed, for the recording it was typed on, and ends the edit unless it stays open. All who ask meanwhile
+ * get one answer.
+ */
+export function saveEdit(
+  recordingId: string,
+  library: Library,
+  { staysOpen = false } = {},
+): Promise<boolean> {
   const edit = editOf(recordingId)
-  if (edit?.saving) return edit.saving
+  // The save that's under way may leave it open.
+  if (edit?.saving) return edit.saving.then((saved) => saved && saveEdit(recordingId, library, { staysOpen }))
   if (edit?.newer) return Promise.resolve(false)
   if (!edit || !isChanged(edit)) {
-    if (edit) endEdit(edit)
+    if (edit && !staysOpen) endEdit(edit)
     return Promise.resolve(true)
   }
-  const saving = send(edit, library)
+  const saving = send(edit, library, staysOpen)
   library.showUnsaved(null)
-  change(recordingId, { saving, error: null })
+  change(recordingId, { saving, closing: !staysOpen, error: null })
   return saving
 }
 
@@ -175,6 +194,7 @@ async function reopenFrom(place: string, shown: AbortSignal) {
     letGo: Promise.resolve(letGo),
     caret: null,
     saving: null,
+    closing: false,
     newer: isNewer ? transcript : null,
   })
 }
