@@ -47,7 +47,7 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
           Transcribing
         </p>
       )}
-      {editor.edit && <TranscriptEditorBody editor={editor} />}
+      {editor.edit && <TranscriptEditorBody key={editor.edit.place} editor={editor} />}
       {!editor.editing && !isAwaited && (
         // biome-ignore lint/a11y/useSemanticElements: no button holds paragraphs
         <div
