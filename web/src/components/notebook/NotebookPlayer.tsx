@@ -2,7 +2,7 @@ import './player.css'
 import { clsx } from 'clsx'
 import { EllipsisVertical, Pause, Play, Repeat, Scissors } from 'lucide-react'
 import { ContextMenu, DropdownMenu } from 'radix-ui'
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { createSnippet } from '../../data/api/clips.ts'
 import { showsRepeat } from '../../data/edition.ts'
@@ -31,7 +31,7 @@ interface NotebookPlayerProps {
 /** Plays the open track, and cuts clips from it. */
 export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade }: NotebookPlayerProps) {
   const { id, audioMissing, wordsOnly } = recording
-  const { dispatch, editsSaved } = useLibrary()
+  const { dispatch, refresh, editsSaved } = useLibrary()
   const edition = useEdition()
   const sound = useTrackSound(recording)
   const clip = useClipRange(sound)
@@ -41,6 +41,13 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const [clipError, setClipError] = useState<string | null>(null)
   const { range } = clip
   const canCut = range !== null && !isCutting && isCuttable(range, sound.duration)
+  const isShown = useRef(false)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
 
   const makeClip = async () => {
     if (!range || !canCut) return
@@ -50,6 +57,8 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
       // The clip gets the words of its part, as they are now.
       await editsSaved()
       const clipId = await createSnippet(id, range)
+      // Whoever has opened another track meanwhile stays there.
+      if (!isShown.current) return void refresh({ force: true })
       dispatch({ type: 'END_SNIPPET_SELECT' })
       onClipMade(clipId)
     } catch (error) {
@@ -136,7 +145,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
             data-help="notebook-track/clipping"
             aria-label={range ? 'Cancel snippet selection' : 'Select a snippet'}
             aria-pressed={range !== null}
-            disabled={audioMissing}
+            disabled={audioMissing || duration === 0}
             onClick={() => clip.toggleAt(position)}
           >
             <Scissors aria-hidden className="size-4" />

@@ -1,4 +1,4 @@
-import { memo as memoised, useLayoutEffect, useRef } from 'react'
+import { Fragment, memo as memoised, useLayoutEffect, useRef } from 'react'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { EffectsPopover } from '../player/EffectsPopover.tsx'
 import { DecisionButtons } from './DecisionButtons.tsx'
@@ -67,8 +67,10 @@ function OpenTrack({ memo, arrival, onTrackMade }: OpenTrackProps) {
         <DecisionButtons memo={memo} />
         <TrackTags recording={recording} />
       </div>
-      <TakesList recording={recording} />
-      <TrackWords key={id} recording={recording} />
+      <Fragment key={id}>
+        <TakesList recording={recording} />
+        <TrackWords recording={recording} />
+      </Fragment>
     </article>
   )
 }

@@ -6,6 +6,7 @@ import { downsamplePeaks, usePeaks } from '../player/peaks.ts'
 import { playbackPositionNow } from '../player/playbackPosition.ts'
 import { FramedClip } from './FramedClip.tsx'
 import type { ClipRange } from './useClipRange.ts'
+import { useStay } from './useStay.ts'
 import type { TrackSound } from './useTrackSound.ts'
 import { waveformSeekTarget } from './waveformKeys.ts'
 
@@ -48,7 +49,8 @@ interface WaveformProps {
 export function Waveform({ recording, sound, clip }: WaveformProps) {
   const { dispatch } = useLibrary()
   const { id, duration, trim, isPlaying, position } = sound
-  const { peaks, loading } = usePeaks(id)
+  const stays = useStay()
+  const { peaks, loading } = usePeaks(id, stays)
   const isKnown = Boolean(peaks?.length)
   const frame = useRef<HTMLDivElement>(null)
 
@@ -82,7 +84,7 @@ export function Waveform({ recording, sound, clip }: WaveformProps) {
     sound.seek(target)
   }
 
-  const label = isKnown ? 'Seek in waveform' : loading ? 'Loading waveform' : 'Waveform unavailable'
+  const label = isKnown ? 'Seek in waveform' : loading || !stays ? 'Loading waveform' : 'Waveform unavailable'
   return (
     <div
       ref={frame}

@@ -12,7 +12,7 @@ export function useClipRange({ id, duration, isPlaying, seek }: TrackSound) {
   const { state, dispatch } = useLibrary()
   const framed = state.snippetSelection
   const range = useMemo(
-    () => (framed?.id === id ? clampRange(framed, duration) : null),
+    () => (framed?.id === id && duration > 0 ? clampRange(framed, duration) : null),
     [framed, id, duration],
   )
 
@@ -37,6 +37,7 @@ export function useClipRange({ id, duration, isPlaying, seek }: TrackSound) {
     /** Frames what begins here, or lets go of what is framed. */
     toggleAt(seconds: number) {
       if (range) return dispatch({ type: 'END_SNIPPET_SELECT' })
+      if (duration === 0) return
       const next = initialRange(seconds, duration)
       dispatch({ type: 'BEGIN_SNIPPET_SELECT', id, ...next })
       seek(next.startSeconds, next)

@@ -1,21 +1,24 @@
 import { useEffect, useState } from 'react'
 import { fetchSavedTexts, type SavedText } from '../../data/api/savedTexts.ts'
 import type { UiRecording } from '../../data/types.ts'
+import { useStay } from './useStay.ts'
 
-/** The copies of a track's earlier words. New ones come when words take the place of others. */
+/** The copies of a track's earlier words, for a view that shows this track alone. */
 export function useSavedTexts({ id, analyzedAt, transcribedAt, transcript }: UiRecording) {
-  const [saved, setSaved] = useState<{ id: string; texts: readonly SavedText[] }>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: there may be another copy by then
+  const stays = useStay()
+  const [texts, setTexts] = useState<readonly SavedText[]>([])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: words that took the place of others left a copy
   useEffect(() => {
-    let isAsked = true
+    if (!stays) return undefined
+    let isLatest = true
     fetchSavedTexts(id).then(
-      (texts) => isAsked && setSaved({ id, texts }),
+      (fetched) => isLatest && setTexts(fetched),
       // Those that are shown stay.
       () => {},
     )
     return () => {
-      isAsked = false
+      isLatest = false
     }
-  }, [id, analyzedAt, transcribedAt, transcript])
-  return saved?.id === id ? saved.texts : []
+  }, [stays, id, analyzedAt, transcribedAt, transcript])
+  return texts
 }
