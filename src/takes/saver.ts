@@ -6,6 +6,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { flushFile } from '../filesystem/flushFile.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import type { SavedTake } from '../shared/takes.ts'
 import { claimTake } from './claimTake.ts'
 import {
   removeTakeFile,
@@ -20,15 +21,6 @@ import { type NewTakeSidecar, readTakeSidecar, writeTakeSidecar } from './sideca
 
 /** Writes the WAV as AAC to the output path, or fails. */
 export type TakeEncoder = (wavPath: string, outputPath: string) => Promise<unknown>
-
-export interface SavedTake {
-  sourceId: string
-  parentSourceId: string | null
-  durationSeconds: number
-  fileName: string
-  /** False while the WAV stands in for audio that couldn't be encoded. */
-  encoded: boolean
-}
 
 /** AAC comes in frames, which last longest at the lowest sample rate. */
 const ENCODED_MAY_LACK_SECONDS = 0.2

@@ -1,4 +1,5 @@
 import { AppShell } from './components/AppShell.tsx'
+import { TakeRecorderProvider } from './components/recording/TakeRecorderProvider.tsx'
 import { EditionProvider } from './state/edition.tsx'
 import { LibraryProvider } from './state/library.tsx'
 import { SettingsProvider } from './state/settings.tsx'
@@ -8,7 +9,9 @@ export const AppRoot = () => (
   <EditionProvider>
     <SettingsProvider>
       <LibraryProvider>
-        <AppShell />
+        <TakeRecorderProvider>
+          <AppShell />
+        </TakeRecorderProvider>
       </LibraryProvider>
     </SettingsProvider>
   </EditionProvider>

@@ -20,7 +20,7 @@ interface Opening {
   /** As many as the input has, up to this. */
   channels: number
   /** Once it's aborted nothing is opened any more, and what was opened just then is closed again. */
-  signal: AbortSignal
+  signal?: AbortSignal
 }
 
 const ASK_AGAIN_MS = 2000
@@ -100,7 +100,7 @@ export async function openMicrophone({
   signal,
 }: Opening): Promise<Microphone | MicrophoneNeed | null> {
   let need = await findNeed()
-  if (need || signal.aborted) return signal.aborted ? null : need
+  if (need || signal?.aborted) return signal?.aborted ? null : need
   let stream: MediaStream | undefined
   try {
     stream = await navigator.mediaDevices.getUserMedia({
@@ -111,12 +111,12 @@ export async function openMicrophone({
         channelCount: { ideal: channels },
       },
     })
-    if (!signal.aborted) return microphoneOf(stream, channels)
+    if (!signal?.aborted) return microphoneOf(stream, channels)
   } catch (error) {
     need = isRefusal(error) ? 'needs-microphone' : 'needs-input'
   }
   for (const track of stream?.getTracks() ?? []) track.stop()
-  return signal.aborted ? null : need
+  return signal?.aborted ? null : need
 }
 
 /**

@@ -5,6 +5,7 @@ export const UNREACHABLE =
 
 interface Sending {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+  /** Bytes go as they are, all else as JSON. */
   body?: object
   /** Of an answer the window still has: where nothing has changed since, the server says only that. */
   knownTag?: string | null | undefined
@@ -22,13 +23,20 @@ function jsonBody(value: object) {
   }
 }
 
+const bytesBody = (body: Uint8Array<ArrayBuffer>) => ({
+  headers: { 'Content-Type': 'application/octet-stream' },
+  body,
+})
+
+const isBytes = (body: object): body is Uint8Array<ArrayBuffer> => body instanceof Uint8Array
+
 /** Asks the server that this page came from. */
 export async function request(path: string, { method = 'GET', body, knownTag }: Sending = {}) {
   try {
     const reply = await fetch(`/api/${path}`, {
       method,
       ...(knownTag && { headers: { 'If-None-Match': knownTag } }),
-      ...(body && jsonBody(body)),
+      ...(body && (isBytes(body) ? bytesBody(body) : jsonBody(body))),
     })
     serverAnswered()
     return reply
@@ -59,6 +67,17 @@ export const readDirectly = (reply: Response): Promise<unknown> => reply.json()
 /** A reply that isn't JSON then says no more than its status. */
 export const readIfJson = (reply: Response): Promise<unknown> => reply.json().catch(() => null)
 
+/** The server's no, in words that can be shown. */
+export class RefusedError extends Error {
+  /** Where the window does something about it. */
+  readonly code: string | null
+
+  constructor(message: string, code: string | null) {
+    super(message)
+    this.code = code
+  }
+}
+
 interface Acceptance<Answer> {
   /** What the user reads when the server gives no reason; the status is added. */
   failed: string
@@ -72,10 +91,13 @@ export async function accept<Answer extends object>(
   reply: Response,
   { failed, read = readApiJson, isWhole = () => true }: Acceptance<Answer>,
 ) {
-  const answer = ((await read(reply)) ?? {}) as Answer & { error?: unknown }
+  const answer = ((await read(reply)) ?? {}) as Answer & { error?: unknown; code?: unknown }
   if (reply.ok && isWhole(answer)) return answer
-  const { error } = answer
-  throw new Error(typeof error === 'string' && error ? error : `${failed} (${reply.status})`)
+  const { error, code } = answer
+  throw new RefusedError(
+    typeof error === 'string' && error ? error : `${failed} (${reply.status})`,
+    typeof code === 'string' ? code : null,
+  )
 }
 
 /** For requests whose answer is only whether they were carried out. */

@@ -1,0 +1,30 @@
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { useLibrary } from '../../state/library.tsx'
+import { TakeRecorder } from './takeRecorder.ts'
+
+const RecorderContext = createContext<TakeRecorder | null>(null)
+
+export function TakeRecorderProvider({ children }: { children: ReactNode }) {
+  const { dispatch, refresh } = useLibrary()
+  const [recorder] = useState(() => new TakeRecorder({ dispatch, refresh }))
+  useEffect(() => recorder.listen(), [recorder])
+  return <RecorderContext value={recorder}>{children}</RecorderContext>
+}
+
+function useRecorder() {
+  const recorder = useContext(RecorderContext)
+  if (!recorder) throw new Error('useTakeRecorder must be used inside TakeRecorderProvider')
+  return recorder
+}
+
+/** What is being recorded, and the way to begin and end it. */
+export function useTakeRecorder() {
+  const { state, start, stop, dismiss } = useRecorder()
+  return { ...useSyncExternalStore(state.subscribe, state.get), start, stop, dismiss }
+}
+
+/** How loud it is and how long already. It changes many times a second. */
+export function useRecordingMeter() {
+  const { meter } = useRecorder()
+  return useSyncExternalStore(meter.subscribe, meter.get)
+}

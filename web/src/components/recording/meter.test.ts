@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { levelOf, METER_SEGMENTS, meterSegmentColor, PeakMeter } from './meter.ts'
+
+test.each([
+  [0, ''],
+  [0.5, 'green green green green green green green'],
+  [0.86, `${'green '.repeat(10)}orange orange`],
+  [1, `${'green '.repeat(10)}orange orange red red`],
+])('a level of %d lights as much of the meter as it should', (level, lit) => {
+  const colors = Array.from({ length: METER_SEGMENTS }, (_, index) => meterSegmentColor(level, index))
+  expect(colors.filter((color) => color !== 'off').join(' ')).toBe(lit)
+})
+
+test('a peak shows at once and falls slowly; what clips in one channel is the highest', () => {
+  const meter = new PeakMeter()
+  const block = [new Float32Array([0.1, -0.2]), new Float32Array([0, -1.5])]
+  meter.store(levelOf(block))
+  meter.store(0.1)
+  expect(meter.read()).toBe(1)
+  expect(meter.read()).toBeCloseTo(0.82)
+  meter.store(0.9)
+  expect(meter.read()).toBe(0.9)
+})

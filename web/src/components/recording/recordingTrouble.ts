@@ -1,0 +1,23 @@
+import { elapsedClock } from '../../lib/clock.ts'
+import type { UploadEnd } from './takeUploader.ts'
+
+/** What ends a recording before its user does, or keeps its end from the server. */
+export type EarlyEnd = UploadEnd | 'input' | 'unsent'
+
+const WHY: Record<EarlyEnd, string> = {
+  input: 'the microphone is gone',
+  disk_full: 'the disk is full',
+  take_full: 'no recording can be longer',
+  gone: 'Pellucrane’s server was restarted',
+  unsent: 'Pellucrane’s server didn’t answer',
+}
+
+/** Nobody should take what is saved for all that they sang. */
+export function endedEarlyText(why: EarlyEnd, savedSeconds: number) {
+  const saved = savedSeconds > 0 ? `${elapsedClock(savedSeconds)} of it is saved.` : 'Nothing of it is saved.'
+  return `The last recording ended early: ${WHY[why]}. ${saved}`
+}
+
+/** `code` is the server's word for a reason that the user can do something about. */
+export const notBegunText = ({ message, code }: { message: string; code: string | null }) =>
+  `The recording couldn’t begin. ${code === 'disk_full' ? 'The disk is full.' : message}`

@@ -1,0 +1,218 @@
+import { errorMessage } from '#shared/errorMessage.ts'
+import { isWordsOnlyId } from '#shared/sourceIds.ts'
+import { MAX_TAKE_CHANNELS, type SavedTake } from '#shared/takes.ts'
+import { RefusedError } from '../../data/api/requests.ts'
+import {
+  beginNewRecording,
+  beginTake,
+  cancelTake,
+  finishRecording,
+  finishTakeOnUnload,
+  sendTakeAudio,
+} from '../../data/api/takes.ts'
+import { sleep } from '../../lib/sleep.ts'
+import { watched } from '../../lib/watched.ts'
+import type { LibraryContextValue } from '../../state/libraryStore.ts'
+import { interleave, prepareCapture } from './capture.ts'
+import { levelOf, PeakMeter } from './meter.ts'
+import { type Microphone, type MicrophoneNeed, onceMicrophoneThere, openMicrophone } from './microphone.ts'
+import { takeHoldsMicrophone } from './recordingOwner.ts'
+import { type EarlyEnd, endedEarlyText, notBegunText } from './recordingTrouble.ts'
+import { TakeUploader } from './takeUploader.ts'
+import { takeProcessingSettled, waitForTake } from './waitForTake.ts'
+
+export interface RecorderState {
+  phase: 'idle' | 'starting' | MicrophoneNeed | 'recording' | 'saving'
+  /** A take of a track, or a recording without one. Null when nothing is recorded. */
+  kind: 'take' | 'new' | null
+  /** What the last start was for: a track, a words-only track, or null for the blank one. */
+  parentId: string | null
+  takeNumber: number | null
+  /** What went wrong with the last recording, until the next start. */
+  trouble: string | null
+  lastSavedTakeId: string | null
+  lastNewRecordingId: string | null
+}
+
+const IDLE: RecorderState = {
+  phase: 'idle',
+  kind: null,
+  parentId: null,
+  takeNumber: null,
+  trouble: null,
+  lastSavedTakeId: null,
+  lastNewRecordingId: null,
+}
+
+const SILENCE = { level: 0, elapsedSeconds: 0 }
+const METER_INTERVAL_MS = 50
+const FINISH_ATTEMPTS = 8
+const RETRY_DELAY_MS = 500
+
+/** The one recording that's under way. */
+interface ActiveCapture {
+  takeId: string
+  capture: Awaited<ReturnType<typeof prepareCapture>>
+  uploader: TakeUploader
+  bytesPerSecond: number
+  stopMeter: () => void
+  isStopping: boolean
+}
+
+/** Answers get lost; to ask again harms nothing. Without a saved take the server had it no longer open. */
+async function finish(takeId: string): Promise<{ saved: SavedTake | null; failed: boolean }> {
+  for (let attempt = 1; attempt <= FINISH_ATTEMPTS; attempt++) {
+    try {
+      return { saved: await finishRecording(takeId), failed: false }
+    } catch (error) {
+      if (error instanceof RefusedError) break
+      await sleep(RETRY_DELAY_MS)
+    }
+  }
+  return { saved: null, failed: true }
+}
+
+type Library = Pick<LibraryContextValue, 'dispatch' | 'refresh'>
+
+/** Records what the microphone hears, a take of a track or a new recording, and has the server save it. */
+export class TakeRecorder {
+  readonly state = watched(IDLE)
+  /** Apart from the state: it changes many times a second. */
+  readonly meter = watched(SILENCE)
+  readonly #library: Library
+  #active: ActiveCapture | null = null
+  #stopWaiting = () => {}
+
+  constructor(library: Library) {
+    this.#library = library
+  }
+
+  /** A page that goes away has its recording saved, until the answered function is called. */
+  listen = () => {
+    const leave = () => {
+      if (this.#active) finishTakeOnUnload(this.#active.takeId)
+    }
+    window.addEventListener('pagehide', leave)
+    return () => {
+      window.removeEventListener('pagehide', leave)
+      this.dismiss()
+      this.stop()
+    }
+  }
+
+  /** `parentId` is a track, a words-only track that a recording is made on, or null for a new recording. */
+  start = (parentId: string | null) => {
+    if (takeHoldsMicrophone(this.state.get().phase)) return
+    this.#stopWaiting()
+    this.#library.dispatch({ type: 'PAUSE' })
+    void this.#start(parentId)
+  }
+
+  /** Forgets a start that waits for the microphone. */
+  dismiss = () => {
+    this.#stopWaiting()
+    if (!takeHoldsMicrophone(this.state.get().phase)) this.#set({ phase: 'idle', kind: null })
+  }
+
+  stop = () => void this.#end(null)
+
+  #set(change: Partial<RecorderState>) {
+    this.state.set({ ...this.state.get(), ...change })
+  }
+
+  async #start(parentId: string | null) {
+    const kind = parentId === null || isWordsOnlyId(parentId) ? 'new' : 'take'
+    this.#set({ phase: 'starting', kind, parentId, takeNumber: null, trouble: null })
+    const opened = await openMicrophone({ channels: MAX_TAKE_CHANNELS })
+    if (opened === null) return
+    if (typeof opened === 'string') {
+      this.#stopWaiting = onceMicrophoneThere(opened, () => void this.#start(parentId))
+      this.#set({ phase: opened })
+      return
+    }
+    try {
+      await this.#record(opened, parentId)
+    } catch (error) {
+      opened.close()
+      const code = error instanceof RefusedError ? error.code : null
+      const isFull = code === 'take_limit'
+      const trouble = isFull ? null : notBegunText({ message: errorMessage(error), code })
+      this.#set({ phase: 'idle', kind: null, trouble })
+      // The record control then says so itself.
+      if (isFull) await this.#library.refresh({ force: true })
+    }
+  }
+
+  async #record(microphone: Microphone, parentId: string | null) {
+    const { context, inputName, channels } = microphone
+    const peak = new PeakMeter()
+    const capture = await prepareCapture(microphone, (block) => {
+      peak.store(levelOf(block))
+      uploader.push(interleave(block))
+    })
+    const format = { sampleRate: context.sampleRate, channels, inputName }
+    const isTake = parentId !== null && !isWordsOnlyId(parentId)
+    const take = isTake
+      ? await beginTake(parentId, format)
+      : { ...(await beginNewRecording(format, parentId)), takeNumber: null }
+    const uploader = new TakeUploader(
+      (offset, body) => sendTakeAudio(take.id, offset, body),
+      (end) => void this.#end(end),
+    )
+    try {
+      await capture.start()
+    } catch (error) {
+      void cancelTake(take.id)
+      throw error
+    }
+    const bytesPerSecond = format.sampleRate * channels * Float32Array.BYTES_PER_ELEMENT
+    const timer = setInterval(() => {
+      const bytes = uploader.confirmedBytes + uploader.unconfirmedBytes
+      this.meter.set({ level: peak.read(), elapsedSeconds: bytes / bytesPerSecond })
+    }, METER_INTERVAL_MS)
+    const stopMeter = () => clearInterval(timer)
+    this.#active = { takeId: take.id, capture, uploader, bytesPerSecond, stopMeter, isStopping: false }
+    this.#set({ phase: 'recording', takeNumber: take.takeNumber })
+    microphone.onEnd(() => void this.#end('input'))
+    if (uploader.end) void this.#end(uploader.end)
+  }
+
+  /** `why` is null when the user stops it. */
+  async #end(why: EarlyEnd | null) {
+    const active = this.#active
+    if (!active || active.isStopping) return
+    active.isStopping = true
+    this.#set({ phase: 'saving' })
+    const { takeId, capture, uploader, bytesPerSecond, stopMeter } = active
+    await capture.end()
+    stopMeter()
+    await uploader.flush()
+    const { saved, failed } = await finish(takeId)
+    const isCutOff = failed || uploader.unconfirmedBytes > 0
+    const earlyEnd = why ?? uploader.end ?? (isCutOff ? 'unsent' : null)
+    const savedSeconds = saved?.durationSeconds ?? uploader.confirmedBytes / bytesPerSecond
+    const { kind } = this.state.get()
+    this.#active = null
+    this.meter.set(SILENCE)
+    this.#set({
+      phase: 'idle',
+      kind: null,
+      trouble: earlyEnd && endedEarlyText(earlyEnd, savedSeconds),
+    })
+    if (savedSeconds > 0) await this.#follow(takeId, kind, saved !== null)
+  }
+
+  /** Shows it in the library, as being processed until that is done. */
+  async #follow(takeId: string, kind: RecorderState['kind'], isSaved: boolean) {
+    const { dispatch, refresh } = this.#library
+    // A server that was restarted is still at it.
+    if (!isSaved && !(await waitForTake(takeId, () => true))) return
+    await refresh({ force: true })
+    this.#set({ lastSavedTakeId: takeId, ...(kind === 'new' && { lastNewRecordingId: takeId }) })
+    dispatch({ type: 'SET_ANALYZING', id: takeId })
+    await waitForTake(takeId, takeProcessingSettled)
+    // First, since a refresh leaves what is being processed as it is.
+    dispatch({ type: 'CLEAR_PROCESSING', id: takeId })
+    await refresh({ force: true })
+  }
+}
