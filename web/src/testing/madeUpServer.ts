@@ -34,6 +34,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
     groups: [] as SongGroup[],
     settings: {} as StoredSettings,
     isGone: false,
+    /** What it's at by itself. */
+    processingId: null as string | null,
     /** What was asked so far, without the lists. */
     edits: [] as unknown[],
     /** How often the whole list was asked for. */
@@ -67,6 +69,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
     },
     'GET groups': () => ({ groups: server.groups }),
     'GET startup': () => ({ kind: 'ok' }),
+    'GET processing-now': () => ({ sourceId: server.processingId }),
     'GET settings': () => ({ stored: server.settings }),
     'PUT settings': ({ body }) => {
       server.settings = { ...server.settings, ...(body as StoredSettings) }

@@ -39,6 +39,8 @@ interface MemoRowProps extends RowActions {
   edition: Edition | null
   isOpen: boolean
   isSelected: boolean
+  /** It's being processed by itself. */
+  isInHand: boolean
   /** One row alone is reached by Tab; from there the arrow keys go on. */
   isTabStop: boolean
 }
@@ -48,6 +50,7 @@ export const MemoRow = memo(function MemoRow({
   edition,
   isOpen,
   isSelected,
+  isInHand,
   isTabStop,
   onRowClick,
   onRowSwipe,
@@ -114,7 +117,7 @@ export const MemoRow = memo(function MemoRow({
               {types}
             </span>
           )}
-          {isBeingProcessed(recording) && <span className="row-progress" />}
+          {(isInHand || isBeingProcessed(recording)) && <span className="row-progress" />}
         </NotebookButton>
       </SwipeRow>
     </li>

@@ -3,8 +3,8 @@ import { page, userEvent } from 'vitest/browser'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
 
-const shownIds = () =>
-  Array.from(document.querySelectorAll<HTMLElement>('[data-id]'), ({ dataset }) => dataset.id)
+const shownIds = (rows = '[data-id]') =>
+  Array.from(document.querySelectorAll<HTMLElement>(rows), ({ dataset }) => dataset.id)
 
 test('the first memo of a new year takes neither the list nor the open track away', async () => {
   const { server } = await openWindow()
@@ -36,6 +36,15 @@ test('any other filter begins with the first page, also one that was there befor
   await hasRows(30)
   await userEvent.clear(search)
   await hasRows(30)
+})
+
+test('the row of the recording that the server is at by itself has a line, until that is over', async () => {
+  const { server } = await openWindow()
+  const marked = () => shownIds('[data-id]:has(.row-progress)')
+  server.processingId = 'B'
+  await expect.poll(marked).toEqual(['B'])
+  server.processingId = null
+  await expect.poll(marked).toEqual([])
 })
 
 test('in a small window the months stay within reach beside many years', async () => {

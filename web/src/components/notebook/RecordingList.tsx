@@ -5,6 +5,7 @@ import type { BucketKey } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
 import { RowMenu } from './RowMenu.tsx'
 import { usePaging } from './usePaging.ts'
+import { useProcessingNow } from './useProcessingNow.ts'
 import { useRowFocus } from './useRowFocus.ts'
 
 const EMPTY_LIST_TEXT: Record<BucketKey, string> = {
@@ -39,6 +40,7 @@ export function RecordingList({
   const { drawn, sentinel } = usePaging(scroller, filterKey, memos.length, openRow)
   const tabStop = openRow < drawn ? Math.max(openRow, 0) : 0
   const selected = new Set(selectedIds)
+  const processingId = useProcessingNow()
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other filters show another list, which begins at its top
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [filterKey])
@@ -56,6 +58,7 @@ export function RecordingList({
               edition={edition}
               isOpen={memo.id === openId}
               isSelected={selected.has(memo.id)}
+              isInHand={memo.id === processingId}
               isTabStop={index === tabStop}
               {...actions}
             />

@@ -1,7 +1,7 @@
 import type { ProcessProgress, ProcessReply, ProcessStreamEvent } from '#shared/processing.ts'
 import { readLines } from '../../lib/ndjson.ts'
 import { serverMissed } from '../serverContact.ts'
-import { accept, readIfJson, recordingPath, request, UNREACHABLE } from './requests.ts'
+import { accept, readDirectly, readIfJson, recordingPath, request, UNREACHABLE } from './requests.ts'
 
 function eventOn(line: string): ProcessStreamEvent[] {
   try {
@@ -38,4 +38,14 @@ export async function processRecording(
   }
   if (!result) throw new Error('Process stream ended without a result')
   return result
+}
+
+/** The recording that the server is at by itself, or null; also where nobody can say. */
+export async function fetchProcessingNow() {
+  try {
+    const { sourceId } = (await readDirectly(await request('processing-now'))) as { sourceId?: unknown }
+    return typeof sourceId === 'string' ? sourceId : null
+  } catch {
+    return null
+  }
 }
