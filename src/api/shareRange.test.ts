@@ -8,6 +8,7 @@ test.each([
   ['', { kind: 'none' }],
   ['startSeconds=&endSeconds=%20', { kind: 'none' }],
   ['startSeconds=2.5&endSeconds=10', { kind: 'range', ...range(2.5, 10) }],
+  ['startSeconds=1.3&endSeconds=2.3', { kind: 'range', ...range(1.3, 2.3) }],
   ['startSeconds=2', invalid('startSeconds and endSeconds must be given together')],
   ['startSeconds=&endSeconds=4', invalid('startSeconds and endSeconds must be given together')],
   ['startSeconds=0&endSeconds=Infinity', invalid('startSeconds and endSeconds must be numbers')],

@@ -22,7 +22,8 @@ export function parseShareRange(query: URLSearchParams): ShareRangeRequest {
     return invalid('startSeconds and endSeconds must be numbers')
   }
   if (startSeconds < 0) return invalid('startSeconds must not be negative')
-  if (endSeconds - startSeconds < SHARE_RANGE_MIN_SECONDS) {
+  // Without the millionth, 1.3 to 2.3 would be refused for what binary fractions lose.
+  if (endSeconds - startSeconds < SHARE_RANGE_MIN_SECONDS - 1e-6) {
     return invalid(`A shared part must be at least ${SHARE_RANGE_MIN_SECONDS}s`)
   }
   return { kind: 'range', startSeconds, endSeconds }

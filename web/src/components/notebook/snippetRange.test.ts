@@ -45,6 +45,7 @@ test.each([
   [range(0, 10.0004), 10, true],
   [range(0, 10.1), 10, false],
   [range(0, 0.5), 0.5, false],
+  [range(1.3, 2.3), 10, true],
 ])('%j of a take of %d s can be cut: %s', (framed, duration, answer) => {
   expect(isCuttable(framed, duration)).toBe(answer)
 })

@@ -36,7 +36,8 @@ export function clampRange({ startSeconds, endSeconds }: TimeRange, duration: nu
 export const isCuttable = (range: TimeRange, duration: number) =>
   range.startSeconds >= 0 &&
   range.endSeconds <= duration + ROUNDING_SECONDS &&
-  spanOf(range) >= SNIPPET_MIN_SECONDS
+  // Without the millionth, 1.3 to 2.3 would be too short for what binary fractions lose.
+  spanOf(range) >= SNIPPET_MIN_SECONDS - 1e-6
 
 /** An edge stops a clip's least length before the other one. */
 export function moveEdge(range: TimeRange, edge: RangeEdge, to: number, duration: number): TimeRange {

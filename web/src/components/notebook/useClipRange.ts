@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef } from 'react'
+import { END_STOP_MARGIN_SECONDS } from '#shared/trimWindow.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { playbackPositionNow } from '../player/playbackPosition.ts'
@@ -6,9 +7,11 @@ import { clampRange, initialRange, isInsideRange, shouldLoopBack, type TimeRange
 import type { TrackSound } from './useTrackSound.ts'
 
 const LOOK_MS = 16
+/** The player stops at the end of the trim. A range that goes as far turns back these few looks before. */
+const BEFORE_STOP_SECONDS = END_STOP_MARGIN_SECONDS + (4 * LOOK_MS) / 1000
 
 /** The part of the open track that is framed to be cut out. Whoever listens to it hears it over and over. */
-export function useClipRange({ id, duration, isPlaying, seek }: TrackSound) {
+export function useClipRange({ id, duration, trim, isPlaying, seek }: TrackSound) {
   const { state, dispatch } = useLibrary()
   const framed = state.snippetSelection
   const range = useMemo(
@@ -20,8 +23,10 @@ export function useClipRange({ id, duration, isPlaying, seek }: TrackSound) {
   const goRound = useStableCallback(() => {
     if (!range) return
     const seconds = playbackPositionNow()
-    wasInside.current ||= isInsideRange(range, seconds)
-    if (shouldLoopBack(seconds, range, wasInside.current)) seek(range.startSeconds, range)
+    const endSeconds = Math.min(range.endSeconds, trim.endSeconds - BEFORE_STOP_SECONDS)
+    const heard = { ...range, endSeconds }
+    wasInside.current ||= isInsideRange(heard, seconds)
+    if (shouldLoopBack(seconds, heard, wasInside.current)) seek(range.startSeconds, range)
   })
   const isHeard = range !== null && isPlaying
   useEffect(() => {
