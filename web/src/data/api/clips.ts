@@ -5,7 +5,7 @@ export async function createSnippet(id: string, range: { startSeconds: number; e
   const query = new URLSearchParams(Object.entries(range).map(([name, seconds]) => [name, String(seconds)]))
   const reply = await request(`${recordingPath(id, 'snippet')}?${query}`, { method: 'POST' })
   const clip = await accept<{ id: string }>(reply, {
-    failed: "Couldn't make the snippet",
+    failed: "Couldn't make the snippet.",
     read: readIfJson,
     isWhole: (answer) => Boolean(answer.id),
   })

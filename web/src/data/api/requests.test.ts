@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { createSnippet } from './clips.ts'
 import { saveRecordingLabels, saveRecordingTitle, saveTranscript } from './edits.ts'
 import { confirmSongGroup } from './groups.ts'
 import { fetchRecordings, recordingAudioUrl, saveRecordingStates } from './library.ts'
@@ -27,6 +28,12 @@ test.each([
   [fetchRecordings, 500, '', 'Failed to load recordings (500)'],
   [() => saveRecordingTitle('A', 'Harbour'), 200, '{}', 'Save title failed (200)'],
   [() => saveRecordingStates(['A'], 'trashed'), 200, '{"ok": false}', 'Set recording state failed (200)'],
+  [
+    () => createSnippet('A', { startSeconds: 0, endSeconds: 2 }),
+    500,
+    'Internal error',
+    "Couldn't make the snippet (500).",
+  ],
   [() => confirmSongGroup('g'), 200, 'null', 'Failed to confirm group (200)'],
   [fetchEdition, 200, '{"edition": "jazz"}', 'Edition check failed (200)'],
 ])('%o answered with %i %j tells why it failed', async (ask, status, body, message) => {

@@ -79,7 +79,7 @@ export class RefusedError extends Error {
 }
 
 interface Acceptance<Answer> {
-  /** What the user reads when the server gives no reason; the status is added. */
+  /** What the user reads when the server gives no reason; the status is added, before the full stop of a sentence. */
   failed: string
   read?: (reply: Response) => Promise<unknown>
   /** Whether a reply of success says what it has to. */
@@ -95,7 +95,7 @@ export async function accept<Answer extends object>(
   if (reply.ok && isWhole(answer)) return answer
   const { error, code } = answer
   throw new RefusedError(
-    typeof error === 'string' && error ? error : `${failed} (${reply.status})`,
+    typeof error === 'string' && error ? error : failed.replace(/\.?$/, ` (${reply.status})$&`),
     typeof code === 'string' ? code : null,
   )
 }

@@ -20,7 +20,7 @@ export async function fetchSavedTexts(id: string): Promise<readonly SavedText[]>
 export async function restoreSavedText(id: string, n: number) {
   const reply = await request(recordingPath(id, `saved-texts/${n}/restore`), { method: 'POST' })
   const { transcript } = await accept<{ transcript: ApiTranscript }>(reply, {
-    failed: "Couldn't restore the text",
+    failed: "Couldn't restore the text.",
     read: readIfJson,
     isWhole: (answer) => Boolean(answer.transcript),
   })
