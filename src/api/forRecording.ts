@@ -8,7 +8,7 @@ export const NO_AUDIO = 'Audio file missing'
 type Work = (call: ApiCall, recording: VoiceMemoRecord) => Promise<void> | void
 
 const forFound =
-  (how: 'find' | 'findWhole') =>
+  (how: 'find' | 'findWhole' | 'findWritten') =>
   (handle: Work): Route['handle'] =>
   async (call) => {
     const recording = await call.server.library[how](call.params.id ?? '')
@@ -21,6 +21,9 @@ export const forRecording = forFound('find')
 
 /** For a route that changes the recording: half an id could name another one than was meant. */
 export const forWholeRecording = forFound('findWhole')
+
+/** For a route that takes what the user wrote. */
+export const forWrittenRecording = forFound('findWritten')
 
 /** For a route that reads the recording's sound. */
 export const withAudio =

@@ -1,3 +1,4 @@
+import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
@@ -66,7 +67,14 @@ export class Library {
     return this.#last?.byId.get(id) ?? (await this.list()).byId.get(id) ?? null
   }
 
-  /** The same, else the first whose id begins with it. For reading only: half an id must never change a recording. */
+  /** The same, or the recording that a words-only track has become: somebody may still be writing on the track. */
+  async findWritten(id: string) {
+    const whole = await this.findWhole(id)
+    if (whole || !isWordsOnlyId(id)) return whole
+    return this.#last?.records.find(({ rawMetadata }) => rawMetadata.madeOn === id) ?? null
+  }
+
+  /** The recording of this id, else the first whose id begins with it. For reading only: half an id must never change one. */
   async find(id: string) {
     const whole = await this.findWhole(id)
     return whole ?? this.#last?.records.find(({ sourceId }) => sourceId.startsWith(id)) ?? null

@@ -28,13 +28,13 @@ import { assessTranscriptQuality } from '../../transcription/transcriptQuality.t
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
-import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { forWholeRecording, forWrittenRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
 import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
 
-const rename = forWholeRecording(async ({ server, request, response }, recording) => {
+const rename = forWrittenRecording(async ({ server, request, response }, recording) => {
   const { sourceId, deviceId, title: sourceTitle } = recording
   const { title: given } = await readJsonFields(request)
   const newTitle = typeof given === 'string' ? given.trim() : ''
@@ -88,7 +88,7 @@ function unseenWords(
   return seen.some((words) => sameWords(words, stored.segments)) ? null : stored
 }
 
-const saveWords = forWholeRecording(async ({ server, request, response }, { sourceId }) => {
+const saveWords = forWrittenRecording(async ({ server, request, response }, { sourceId }) => {
   const body = await readJsonFields(request)
   const segments = parseTranscriptSegments(body)
   if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')

@@ -13,6 +13,7 @@ import {
   TAKE_CHUNK_MAX_BYTES,
   type TakeRefusal,
 } from '../../shared/takes.ts'
+import { isIdOfTakeFile } from '../../takes/files.ts'
 import { TakeFullError } from '../../takes/growingWav.ts'
 import { newRecordingTitle, noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { TakeBusyError, type TakeOptions } from '../../takes/recorder.ts'
@@ -113,19 +114,24 @@ async function finishTake({ server, response, params: { id = '' } }: ApiCall) {
   sendJson(response, 200, { saved, processing: saved !== null })
 }
 
-/** Words typed before there is any sound are a track too. */
+/**
+ * Words typed before there is any sound are a track too. Whoever had no answer asks again with the same id, and gets no
+ * second track.
+ */
 async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
-  const segments = parseTranscriptSegments(await readFieldsIfAny(request))
+  const body = await readFieldsIfAny(request)
+  const segments = parseTranscriptSegments(body)
   const text = segments?.map((segment) => segment.text).join('\n') ?? ''
   if (!segments || !text.trim()) return sendError(response, 400, 'Type some text first')
-  const id = `${WORDS_ONLY_PREFIX}${randomUUID()}`
+  const isChosen = typeof body.id === 'string' && isWordsOnlyId(body.id) && isIdOfTakeFile(body.id)
+  const id = isChosen ? String(body.id) : `${WORDS_ONLY_PREFIX}${randomUUID()}`
   const now = new Date()
   // The sidecar is what makes it a track, so it comes last: there's never one without its words.
   server.withIndex((index) => updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' }))
   mkdirSync(server.takes.folder, { recursive: true })
   writeTakeSidecar(server.takes.folder, id, {
     parentSourceId: null,
-    recordedAt: now.toISOString(),
+    recordedAt: readTakeSidecar(server.takes.folder, id)?.recordedAt ?? now.toISOString(),
     inputName: null,
     sampleRate: 0,
     channels: 0,

@@ -5,6 +5,7 @@ import { onServerContact, serverContact, watchServer } from '../data/serverConta
 import { useLibrary } from '../state/library.tsx'
 import { chooseScreen } from './chooseScreen.ts'
 import { MainView } from './MainView.tsx'
+import { RecordingPill } from './recording/RecordingPill.tsx'
 import { ThemeButton } from './topBar/ThemeButton.tsx'
 import { TopBar } from './topBar/TopBar.tsx'
 
@@ -36,6 +37,7 @@ export function AppShell() {
     <div className="flex h-full flex-col">
       {(startup.kind !== 'ok' || screen !== 'notebook') && (
         <TopBar>
+          <RecordingPill />
           <ThemeButton data-help="settings-top-bar/sun-or-moon" tip={false} />
         </TopBar>
       )}

@@ -32,6 +32,17 @@ export const serverThere = () =>
     look()
   })
 
+/** What the work answers, or the other answer as soon as the server is away: work may wait for it. */
+export const unlessLost = <Answer>(work: Promise<Answer>, otherwise: Answer) =>
+  new Promise<Answer>((resolve, reject) => {
+    const look = () => {
+      if (contact === 'lost') resolve(otherwise)
+    }
+    const stop = onServerContact(look)
+    look()
+    void work.then(resolve, reject).finally(stop)
+  })
+
 function change(next: ServerContact, after: () => void, delayMs: number) {
   contact = next
   clearTimeout(timer)

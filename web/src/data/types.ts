@@ -85,6 +85,8 @@ export type UiRecording = Readonly<{
   waveform: readonly number[]
   audioMissing: boolean
   wordsOnly?: true
+  /** The words-only track that it was recorded on, and took the place of. */
+  madeOn?: string
   sourceDeviceId: string | null
   snippetOf: SnippetOrigin | null
   snippets: readonly SnippetRange[] | null

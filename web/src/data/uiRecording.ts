@@ -114,6 +114,7 @@ export function toUiRecording(recording: ApiRecording): UiRecording {
     waveform: placeholderWaveform(id),
     audioMissing: !recording.audioAvailable,
     ...(recording.wordsOnly && { wordsOnly: true }),
+    ...(recording.madeOn && { madeOn: recording.madeOn }),
     sourceDeviceId: recording.sourceDeviceId ?? null,
     snippetOf: recording.snippetOf ?? null,
     snippets: recording.snippets ?? null,

@@ -1,6 +1,7 @@
 import type { ContentStyle } from '#shared/contentStyles.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { SIDEBAR_FILTER_LABELS, SORT_LABELS } from '../data/labels.ts'
+import { trackKey } from '../data/takeover.ts'
 import type {
   Category,
   RecordingClassification,
@@ -263,7 +264,9 @@ export const updateEvery = (state: LibraryState, change: RecordChange) =>
 
 export function updateMany(state: LibraryState, ids: readonly string[], change: RecordChange) {
   const wanted = new Set(ids)
-  return updateEvery(state, (recording) => (wanted.has(recording.id) ? change(recording) : {}))
+  return updateEvery(state, (recording) =>
+    wanted.has(recording.id) || wanted.has(trackKey(recording)) ? change(recording) : {},
+  )
 }
 
 export const updateRecording = (state: LibraryState, id: string, change: RecordChange) =>

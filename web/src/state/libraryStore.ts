@@ -3,6 +3,7 @@ import type { SongGroup } from '#shared/songGroup.ts'
 import { fetchSongGroups } from '../data/api/groups.ts'
 import { fetchRecordings } from '../data/api/library.ts'
 import { serverContact } from '../data/serverContact.ts'
+import { recordingNowOf } from '../data/takeover.ts'
 import type { UiRecording } from '../data/types.ts'
 import { archiveActionFor } from './archiveRequest.ts'
 import { EditQueue } from './editQueue.ts'
@@ -249,13 +250,13 @@ export class LibraryStore {
       const loaded = await this.#fetchLibrary()
       if (!loaded) return
       const typedId = this.#state.titleEditingId ?? this.#editedWordsId
-      const isListed = loaded.library.recordings.some(({ id }) => id === typedId)
+      const typed = recordingNowOf(loaded.library.recordings, typedId)
       this.#apply(
         { type: 'LOAD_SUCCESS', ...loaded.library },
         { type: 'SET_SONG_GROUPS', groups: loaded.groups },
         // Nothing is refreshed while a question or a title is open, so neither may lose its place on screen.
         { type: 'CANCEL_CONFIRM' },
-        typedId !== null && isListed ? { type: 'SELECT_RECORDING', id: typedId } : { type: 'END_TITLE_EDIT' },
+        typed ? { type: 'SELECT_RECORDING', id: typed.id } : { type: 'END_TITLE_EDIT' },
       )
     } catch (error) {
       if (load !== this.#loads) return

@@ -6,6 +6,7 @@ import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { usePreferences } from '../../state/settings.tsx'
 import { archive, keep } from '../../state/trackCommands.ts'
+import { NewTrackDraft } from '../recording/NewTrackDraft.tsx'
 import { CalendarRibbon } from './CalendarRibbon.tsx'
 import { ConfirmationDialog } from './ConfirmationDialog.tsx'
 import { FilterChips } from './FilterChips.tsx'
@@ -20,6 +21,7 @@ import { TrackPanel } from './TrackPanel.tsx'
 import { TooltipFrame } from './tooltip.tsx'
 import { useArchiveWidth } from './useArchiveWidth.ts'
 import { useArrival } from './useArrival.ts'
+import { useBlankTrack } from './useBlankTrack.ts'
 import { useFindShortcut } from './useFindShortcut.ts'
 import { useNotebookList } from './useNotebookList.ts'
 import { useOpenTrack } from './useOpenTrack.ts'
@@ -34,9 +36,10 @@ export default function NotebookView() {
   const { autoPlayOnClick } = usePreferences()
   const edition = useEdition()
   const { memos, years, year, shown, counts, choice, choose } = useNotebookList(state.recordings)
-  const open = useOpenTrack(memos, shown, choice)
   const { quiet, toggleQuiet, searchBox } = useFindShortcut()
   const { phase, goTo } = useArrival(memos, { ...choice, year }, choose)
+  const blank = useBlankTrack(goTo)
+  const open = useOpenTrack(memos, shown, choice, { heldTrackId: blank.heldTrackId, isBlank: blank.isOpen })
 
   // Of a take it's the row of its family.
   const openRowId = useMemo(
@@ -48,6 +51,7 @@ export default function NotebookView() {
   const width = useArchiveWidth(JSON.stringify([mostCounts, edition]))
 
   const onRowClick = useStableCallback<Parameters<RowActions['onRowClick']>, void>(({ recording }, keys) => {
+    blank.close()
     const actions = rowClickActions(recording, state.playback, keys, { autoPlay: autoPlayOnClick })
     for (const action of actions) dispatch(action)
   })
@@ -105,7 +109,13 @@ export default function NotebookView() {
             {...width.separator}
           />
         )}
-        <TrackPanel memo={open} arrival={phase} quiet={quiet} onQuiet={toggleQuiet} onTrackMade={goTo} />
+        {blank.isOpen ? (
+          <main aria-label="Track" className="track-panel">
+            <NewTrackDraft onCreated={blank.onCreated} onDone={blank.onDone} />
+          </main>
+        ) : (
+          <TrackPanel memo={open} arrival={phase} quiet={quiet} onQuiet={toggleQuiet} onTrackMade={goTo} />
+        )}
       </div>
       <ConfirmationDialog />
     </TooltipFrame>

@@ -3,6 +3,8 @@ import { useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { restoreSavedText, type SavedText } from '../../data/api/savedTexts.ts'
 import { dateKeyFromIso } from '../../data/dateKey.ts'
+import { trackKey } from '../../data/takeover.ts'
+import type { UiRecording } from '../../data/types.ts'
 import { copyTextInPage } from '../../lib/copyTextInPage.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { transcriptAction } from '../../state/transcriptAction.ts'
@@ -13,20 +15,21 @@ import { saveEdit } from './words/wordsEdits.ts'
 const nameOf = ({ n }: SavedText) => `Original text ${n}`
 
 interface SavedTextsProps {
-  recordingId: string
+  recording: UiRecording
   texts: readonly SavedText[]
 }
 
 /** The copies of a track's earlier words, to read, to copy and to put back. */
-export function SavedTexts({ recordingId, texts }: SavedTextsProps) {
+export function SavedTexts({ recording, texts }: SavedTextsProps) {
   const library = useLibrary()
+  const recordingId = recording.id
   const [openN, setOpenN] = useState<number | null>(null)
   const [copiedN, setCopiedN] = useState<number | null>(null)
 
   const copy = async ({ n, text }: SavedText) => setCopiedN((await copyTextInPage(text)) ? n : null)
   const restore = async (saved: SavedText) => {
     // What is still being typed becomes a copy too, so it has to arrive first.
-    if (!(await saveEdit(recordingId, library))) return
+    if (!(await saveEdit(trackKey(recording), library))) return
     try {
       const stored = await library.sendEdit(() => restoreSavedText(recordingId, saved.n))
       library.dispatch(transcriptAction(recordingId, stored))

@@ -77,7 +77,7 @@ export function TakesList({ recording: open }: { recording: UiRecording }) {
             </li>
           )
         })}
-        <SavedTexts recordingId={open.id} texts={texts} />
+        <SavedTexts recording={open} texts={texts} />
       </ul>
     </section>
   )

@@ -1,5 +1,9 @@
+import { Plus } from 'lucide-react'
 import { Fragment, memo as memoised, useLayoutEffect, useRef } from 'react'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { trackKey } from '../../data/takeover.ts'
+import { requestNewRecording } from '../../state/newRecordingLatch.ts'
+import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { EffectsPopover } from '../player/EffectsPopover.tsx'
 import { DecisionButtons } from './DecisionButtons.tsx'
 import { longDate, timeOfDay } from './memoDates.ts'
@@ -7,6 +11,7 @@ import type { Memo } from './memos.ts'
 import { NotebookPlayer } from './NotebookPlayer.tsx'
 import { QuietToggle } from './QuietToggle.tsx'
 import { TakesList } from './TakesList.tsx'
+import { TrackRecorder } from './TrackRecorder.tsx'
 import { TrackTags } from './TrackTags.tsx'
 import { TrackTitle } from './TrackTitle.tsx'
 import { TrackWords } from './TrackWords.tsx'
@@ -20,9 +25,9 @@ interface TrackPanelProps extends Omit<OpenTrackProps, 'memo'> {
 
 export const TrackPanel = memoised(function TrackPanel({ memo, quiet, onQuiet, ...track }: TrackPanelProps) {
   const panel = useRef<HTMLElement>(null)
-  const id = memo?.id
+  const trackId = memo && trackKey(memo.recording)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another track begins at its top
-  useLayoutEffect(() => void panel.current?.scrollTo({ top: 0 }), [id])
+  useLayoutEffect(() => void panel.current?.scrollTo({ top: 0 }), [trackId])
 
   return (
     <main ref={panel} aria-label="Track" data-help="notebook-track" className="track-panel">
@@ -42,6 +47,7 @@ interface OpenTrackProps {
 /** Everything about the open track. */
 function OpenTrack({ memo, arrival, onTrackMade }: OpenTrackProps) {
   const { id, recording, day } = memo
+  const trackId = trackKey(recording)
   const time = timeOfDay(recording.recordedAt)
   const { repeats, toggleRepeat } = useRepeat(recording)
   const player = (
@@ -56,18 +62,22 @@ function OpenTrack({ memo, arrival, onTrackMade }: OpenTrackProps) {
   return (
     <article className="track" data-arrival={arrival}>
       <header>
-        <p className="text-small text-faint">
+        <p className="flex min-h-7 items-center gap-2 text-small text-faint">
           Recorded {longDate(day)}
           {time && ` | ${time}`}
+          <NotebookButton variant="chip" onClick={requestNewRecording}>
+            <Plus aria-hidden /> Add New
+          </NotebookButton>
         </p>
-        <TrackTitle key={id} id={id} title={recording.title} />
+        <TrackTitle key={trackId} id={id} title={recording.title} />
       </header>
       {BETA_SCOPE.trackEffects ? <EffectsPopover recordingId={id}>{player}</EffectsPopover> : player}
       <div className="flex flex-wrap items-start gap-x-4 gap-y-2">
         <DecisionButtons memo={memo} />
         <TrackTags recording={recording} />
       </div>
-      <Fragment key={id}>
+      <Fragment key={trackId}>
+        <TrackRecorder recording={recording} />
         <TakesList recording={recording} />
         <TrackWords recording={recording} />
       </Fragment>

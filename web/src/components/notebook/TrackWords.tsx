@@ -2,6 +2,7 @@ import { type KeyboardEvent, useMemo, useState } from 'react'
 import { takeLabel } from '../../data/edition.ts'
 import { isBeingProcessed } from '../../data/processed.ts'
 import { familyTranscriptTabs } from '../../data/takeFamilies.ts'
+import { trackKey } from '../../data/takeover.ts'
 import { isLyricsTranscript } from '../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useEdition } from '../../state/edition.tsx'
@@ -9,6 +10,7 @@ import { useLibrary } from '../../state/library.tsx'
 import { memoLines } from './memos.ts'
 import { wordsTakeId } from './panel.ts'
 import { TakeTabs } from './TakeTabs.tsx'
+import { useSavedTake } from './useSavedTake.ts'
 import { LyricLines } from './words/LyricLines.tsx'
 import { lineSpans } from './words/lineTiming.ts'
 import { TranscriptEditorBody } from './words/TranscriptEditorBody.tsx'
@@ -22,13 +24,14 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
   const [chosenId, setChosenId] = useState<string | null>(null)
   const tabs = familyTranscriptTabs(recordings, open.id, (takeNumber) => takeLabel(takeNumber, edition))
   const shownId = wordsTakeId(tabs, chosenId, open.id)
+  useSavedTake(tabs, setChosenId)
   const recording = recordings.find(({ id }) => id === shownId) ?? open
   const lines = memoLines(recording)
   const isAwaited = lines.length === 0 && isBeingProcessed(recording)
   const lyrics = isLyricsTranscript(recording)
   const spans = useMemo(() => lineSpans(recording, lyrics), [recording, lyrics])
   const editor = useTranscriptEditor({
-    recordingId: recording.id,
+    recordingId: trackKey(recording),
     segments: recording.transcript,
     lyrics,
     locked: isAwaited,

@@ -1,4 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
+import { trackKey } from '../../data/takeover.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { publishShownList } from '../../state/shownList.ts'
 import type { NotebookFilter } from './memoFilters.ts'
@@ -6,20 +7,36 @@ import { type Memo, recordingToMemo } from './memos.ts'
 import { openAfterLeaving } from './openAfterLeaving.ts'
 import { isTypingWords } from './words/isTypingWords.ts'
 
+interface Held {
+  /** Something is recorded on it, so its Stop has to stay in view. */
+  heldTrackId: string | null
+  /** The blank track has the panel. */
+  isBlank: boolean
+}
+
 /**
  * The track in the panel: the chosen one, whatever the filters, else the first of the list. Where it leaves the list
  * by being sorted, its neighbour opens.
  */
-export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], choice: NotebookFilter) {
+export function useOpenTrack(
+  memos: readonly Memo[],
+  shown: readonly Memo[],
+  choice: NotebookFilter,
+  { heldTrackId, isBlank }: Held,
+) {
   const { state, activeRecording, dispatch } = useLibrary()
-  const { activeRecordingId } = state
+  const { activeRecordingId, recordings } = state
+  const held = recordings.find(({ id }) => id === heldTrackId)
+  const chosen = held ?? activeRecording
   const open = useMemo(() => {
+    if (isBlank) return null
     const first = shown[0] ?? null
-    if (!activeRecording) return first
+    if (!chosen) return first
     // A take behind its family's row has none of its own.
-    return memos.find(({ id }) => id === activeRecording.id) ?? recordingToMemo(activeRecording)
-  }, [memos, shown, activeRecording])
+    return memos.find(({ id }) => id === chosen.id) ?? recordingToMemo(chosen)
+  }, [memos, shown, chosen, isBlank])
   const openId = open?.id ?? null
+  const openKey = open && trackKey(open.recording)
   const ids = useMemo(() => shown.map(({ id }) => id), [shown])
 
   const { bucket, year, month, search } = choice
@@ -29,13 +46,14 @@ export function useOpenTrack(memos: readonly Memo[], shown: readonly Memo[], cho
   useLayoutEffect(() => {
     const before = last.current
     // Another device may sort the track that is being typed on. It stays under the user's hands.
-    const stays = before.filters !== filters || isTypingWords()
+    const isTakenOver = openId !== before.openId && openKey === before.openId
+    const stays = before.filters !== filters || isTakenOver || isTypingWords()
     const next = stays ? undefined : openAfterLeaving(before.ids, ids, before.openId)
     last.current = { ids, openId: next === undefined ? openId : next, filters }
     if (next === null) dispatch({ type: 'CLEAR_ACTIVE' })
     else if (next !== undefined && next !== activeRecordingId)
       dispatch({ type: 'SELECT_RECORDING', id: next })
-  }, [ids, openId, filters, activeRecordingId, dispatch])
+  }, [ids, openId, openKey, filters, activeRecordingId, dispatch])
 
   // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place.
   useEffect(() => {

@@ -19,8 +19,8 @@ function useRecorder() {
 
 /** What is being recorded, and the way to begin and end it. */
 export function useTakeRecorder() {
-  const { state, start, stop, dismiss } = useRecorder()
-  return { ...useSyncExternalStore(state.subscribe, state.get), start, stop, dismiss }
+  const { state, start, stop, dismiss, forgetSaved } = useRecorder()
+  return { ...useSyncExternalStore(state.subscribe, state.get), start, stop, dismiss, forgetSaved }
 }
 
 /** How loud it is and how long already. It changes many times a second. */

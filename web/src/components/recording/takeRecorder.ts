@@ -30,8 +30,9 @@ export interface RecorderState {
   takeNumber: number | null
   /** What went wrong with the last recording, until the next start. */
   trouble: string | null
-  lastSavedTakeId: string | null
-  lastNewRecordingId: string | null
+  /** A take that was just saved, or a new recording, until somebody has shown it. */
+  savedTakeId: string | null
+  newRecordingId: string | null
 }
 
 const IDLE: RecorderState = {
@@ -40,8 +41,8 @@ const IDLE: RecorderState = {
   parentId: null,
   takeNumber: null,
   trouble: null,
-  lastSavedTakeId: null,
-  lastNewRecordingId: null,
+  savedTakeId: null,
+  newRecordingId: null,
 }
 
 const SILENCE = { level: 0, elapsedSeconds: 0 }
@@ -112,6 +113,13 @@ export class TakeRecorder {
   dismiss = () => {
     this.#stopWaiting()
     if (!takeHoldsMicrophone(this.state.get().phase)) this.#set({ phase: 'idle', kind: null })
+  }
+
+  /** Shown it has been. */
+  forgetSaved = (id: string) => {
+    const { savedTakeId, newRecordingId } = this.state.get()
+    if (savedTakeId === id) this.#set({ savedTakeId: null })
+    if (newRecordingId === id) this.#set({ newRecordingId: null })
   }
 
   stop = () => void this.#end(null)
@@ -208,7 +216,7 @@ export class TakeRecorder {
     // A server that was restarted is still at it.
     if (!isSaved && !(await waitForTake(takeId, () => true))) return
     await refresh({ force: true })
-    this.#set({ lastSavedTakeId: takeId, ...(kind === 'new' && { lastNewRecordingId: takeId }) })
+    this.#set(kind === 'new' ? { newRecordingId: takeId } : { savedTakeId: takeId })
     dispatch({ type: 'SET_ANALYZING', id: takeId })
     await waitForTake(takeId, takeProcessingSettled)
     // First, since a refresh leaves what is being processed as it is.

@@ -23,7 +23,7 @@ export const beginTake = (recordingId: string, format: TakeFormat) =>
   begin<BegunTake & { takeNumber: number }>(
     recordingPath(recordingId, 'takes'),
     format,
-    "Couldn't start the take",
+    "Couldn't start the take.",
   )
 
 /** `fromNote` is the words-only track that it's made on. */
@@ -31,7 +31,7 @@ export const beginNewRecording = (format: TakeFormat, fromNote: string | null) =
   begin<BegunTake & { title: string | null }>(
     'new-recording',
     fromNote === null ? format : { ...format, fromNote },
-    "Couldn't start recording",
+    "Couldn't start recording.",
   )
 
 const takePath = (id: string, about: string) => `takes/${encodeURIComponent(id)}/${about}`
@@ -59,14 +59,14 @@ export async function sendTakeAudio(
     return { kind: reply.ok ? 'ok' : 'offset', written }
   }
   if (isRefusal(code)) return { kind: 'refused', code }
-  throw new RefusedError(error || `Couldn't save part of the take (${reply.status})`, null)
+  throw new RefusedError(error || `Couldn't save part of the take (${reply.status}).`, null)
 }
 
 /** Null when the take wasn't open any more, or held nothing. */
 export async function finishRecording(id: string) {
   const reply = await request(takePath(id, 'finish'), { method: 'POST' })
   const { saved } = await accept<{ saved: SavedTake | null }>(reply, {
-    failed: "Couldn't save the take",
+    failed: "Couldn't save the take.",
     read: readIfJson,
     isWhole: (answer) => answer.saved !== undefined,
   })
@@ -82,13 +82,12 @@ export const cancelTake = (id: string) =>
     () => {},
   )
 
-/** A track of typed words alone. Answers its id. */
-export async function createWordsOnlyTrack(segments: readonly TranscriptSegment[]) {
-  const reply = await request('new-note', { method: 'POST', body: { segments } })
-  const { id } = await accept<{ id: string }>(reply, {
-    failed: "Couldn't save the text",
+/** A track of typed words alone. Under one id there's never more than one, however often it's asked for. */
+export async function createWordsOnlyTrack(id: string, segments: readonly TranscriptSegment[]) {
+  const reply = await request('new-note', { method: 'POST', body: { id, segments } })
+  await accept<{ id: string }>(reply, {
+    failed: "Couldn't save the text.",
     read: readIfJson,
-    isWhole: (answer) => Boolean(answer.id),
+    isWhole: (answer) => answer.id === id,
   })
-  return id
 }

@@ -1,3 +1,4 @@
+import { recordingNowOf, trackKey } from '../../data/takeover.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { ActionOf, Effects, LibraryState } from '../libraryState.ts'
 import { sameValue, withChanges } from '../withChanges.ts'
@@ -70,7 +71,7 @@ export const loading = {
       .map((sent) => {
         const own = known.get(sent.id)
         if (!own || own === sent) return sent
-        const merged = isBusy(own) ? own : withOwnEdits(own, sent, own.id === action.editedWordsId)
+        const merged = isBusy(own) ? own : withOwnEdits(own, sent, trackKey(own) === action.editedWordsId)
         return sameValue(own, merged) ? own : merged
       })
 
@@ -82,7 +83,8 @@ export const loading = {
       recordings,
       removedIds: state.removedIds.filter((id) => sentIds.has(id)),
       selectedIds: state.selectedIds.filter(isListed),
-      activeRecordingId: isListed(state.activeRecordingId) ? state.activeRecordingId : null,
+      activeRecordingId: recordingNowOf(recordings, state.activeRecordingId)?.id ?? null,
+      titleEditingId: recordingNowOf(recordings, state.titleEditingId)?.id ?? state.titleEditingId,
       playback: isListed(state.playback.recordingId) ? state.playback : stopped(state.playback),
     })
   },

@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useState } from 'react'
 import { type WordsView, wordsViewForEdition } from '../../../data/edition.ts'
-import { onServerContact, serverContact } from '../../../data/serverContact.ts'
+import { serverContact, unlessLost } from '../../../data/serverContact.ts'
+import { recordingNowOf } from '../../../data/takeover.ts'
 import type { UiRecording } from '../../../data/types.ts'
 import { readStored, writeStored } from '../../../lib/storage.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
@@ -21,25 +22,13 @@ import {
 const VIEW_KEY = 'kpl.transcriptViewMode'
 
 interface ShownWords {
-  /** Of the take whose words are shown; empty for none. */
+  /** The key of the take whose words are shown; empty for none. */
   recordingId: string
   segments: UiRecording['transcript']
   /** `isLyricsTranscript` of that take. */
   lyrics: boolean
   /** There's nothing to edit. */
   locked: boolean
-}
-
-/** While the server is away nobody has to wait: what was typed is kept, and sent once it's back. */
-function unlessLost(saving: Promise<boolean>) {
-  return new Promise<boolean>((resolve) => {
-    const look = () => {
-      if (serverContact() === 'lost') resolve(true)
-    }
-    const stop = onServerContact(look)
-    look()
-    void saving.then(resolve).finally(stop)
-  })
 }
 
 /** The place of a click in `LyricLines`. */
@@ -85,7 +74,7 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
 
   const leave = useStableCallback(async (id: string) => {
     if (await saveEdit(id, library)) return
-    const recording = library.state.recordings.find((each) => each.id === id)
+    const recording = recordingNowOf(library.state.recordings, id)
     if (!recording) return
     library.showUnsaved(`The words typed for “${recording.title}” aren’t saved yet. Open it to see why.`)
   })
@@ -94,7 +83,8 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
   const open = (caret: OpenEdit['caret']) => {
     if (!locked) beginEdit({ recordingId, segments: segments ?? [], lyrics, view: viewMode, caret })
   }
-  const commit = () => unlessLost(saveEdit(recordingId, library))
+  // While the server is away nobody has to wait: what was typed is kept, and sent once it's back.
+  const commit = () => unlessLost(saveEdit(recordingId, library), true)
 
   return {
     edit,

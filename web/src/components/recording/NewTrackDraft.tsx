@@ -1,0 +1,98 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { saveTranscript } from '../../data/api/edits.ts'
+import { createWordsOnlyTrack } from '../../data/api/takes.ts'
+import { unlessLost } from '../../data/serverContact.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { transcriptAction } from '../../state/transcriptAction.ts'
+import { DraftWordsSaver } from './draftWordsSaver.ts'
+import { RecordTake } from './RecordTake.tsx'
+import { useTakeRecorder } from './TakeRecorderProvider.tsx'
+
+interface NewTrackDraftProps {
+  /** The words are a track now. */
+  onCreated: (id: string) => void
+  /** The user leaves, with the track that came of it, if any. */
+  onDone: (id: string | null) => void
+}
+
+/** The blank track: words may be typed before there is any sound, and are its track's from then on. */
+export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
+  const { dispatch, refresh, sendEdit } = useLibrary()
+  const { kind, phase } = useTakeRecorder()
+  const [error, setError] = useState<string | null>(null)
+  const isLeft = useRef(false)
+  const tell = useStableCallback(async (id: string) => {
+    await refresh({ force: true })
+    if (!isLeft.current) onCreated(id)
+  })
+  const [words] = useState(
+    () =>
+      new DraftWordsSaver({
+        create: (id, segments) => sendEdit(() => createWordsOnlyTrack(id, segments)),
+        update: async (id, segments) =>
+          dispatch(transcriptAction(id, await sendEdit(() => saveTranscript(id, segments)))),
+        onCreated: (id) => void tell(id),
+        onFailed: setError,
+      }),
+  )
+  const [text, setText] = useState(words.text)
+  const hasWords = text.trim() !== ''
+  const isRecording = kind === 'new' && phase !== 'idle'
+
+  useEffect(() => {
+    isLeft.current = false
+    return () => {
+      isLeft.current = true
+      void words.save()
+    }
+  }, [words])
+
+  /** The words' track; false when not all of them are saved. */
+  const saveNow = async () => {
+    if (!words.text.trim()) return null
+    return (await unlessLost(words.save(), false)) && words.id
+  }
+  const leave = async (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    const id = await saveNow()
+    // Words that aren't saved stay in sight, with the reason.
+    if (id !== false) onDone(id)
+  }
+
+  return (
+    <article data-help="notebook-track" className="track">
+      <header>
+        <p className="text-small text-faint">New recording</p>
+        <h2 className="track-title">New Recording</h2>
+      </header>
+      <section aria-label="No audio yet" className="text-soft">
+        {isRecording ? 'Recording…' : 'No audio yet'}
+      </section>
+      <div data-help="notebook-track/new-recording">
+        <RecordTake recordingId={hasWords ? words.id : null} beforeStart={saveNow} />
+        {hasWords && !isRecording && <p className="text-small text-faint">Saving as you type…</p>}
+      </div>
+      <textarea
+        aria-label="Lyrics"
+        data-help="notebook-track/lyrics"
+        placeholder="Type lyrics…"
+        className="draft-words"
+        disabled={isRecording}
+        value={text}
+        onChange={({ currentTarget }) => {
+          setText(currentTarget.value)
+          words.type(currentTarget.value)
+        }}
+        onBlur={() => void words.save()}
+        onKeyDown={(event) => void leave(event)}
+      />
+      {error && (
+        <p role="alert" className="words-note">
+          Not saved yet: {error}
+        </p>
+      )}
+    </article>
+  )
+}

@@ -1,0 +1,92 @@
+import { errorMessage } from '#shared/errorMessage.ts'
+import { WORDS_ONLY_PREFIX } from '#shared/sourceIds.ts'
+import type { TranscriptSegment } from '#shared/transcript.ts'
+import { readStored, writeStored } from '../../lib/storage.ts'
+
+const WORDS_SAVE_DELAY_MS = 1500
+
+/** What no server has yet, for a window that ends before it does. */
+const DRAFT_KEY = 'kpl.newTrackDraft'
+
+interface Draft {
+  /** The words get it as a track. */
+  id: string
+  text: string
+}
+
+const newDraft = (): Draft => ({ id: `${WORDS_ONLY_PREFIX}${crypto.randomUUID()}`, text: '' })
+
+export function readKeptDraft(): Draft | null {
+  const kept = readStored(DRAFT_KEY)
+  return kept === null ? null : JSON.parse(kept)
+}
+
+type SendWords = (id: string, segments: readonly TranscriptSegment[]) => Promise<void>
+
+interface Saving {
+  /** Makes the words a track of their own. */
+  create: SendWords
+  update: SendWords
+  onCreated: (id: string) => void
+  /** Null once a save goes well again. */
+  onFailed: (message: string | null) => void
+}
+
+/** A line each. */
+const wordsAsSegments = (text: string) => text.split('\n').map((line) => ({ t: 0, text: line }))
+
+/** The words of the blank track, which are saved while they are typed: one save at a time, each of all there is by then. */
+export class DraftWordsSaver {
+  readonly id: string
+  #text: string
+  #saved: string | null = null
+  #running: Promise<boolean> | null = null
+  #timer: ReturnType<typeof setTimeout> | undefined
+  readonly #saving: Saving
+
+  constructor(saving: Saving) {
+    const { id, text } = readKeptDraft() ?? newDraft()
+    this.id = id
+    this.#text = text
+    this.#saving = saving
+  }
+
+  get text() {
+    return this.#text
+  }
+
+  type(text: string) {
+    this.#text = text
+    writeStored(DRAFT_KEY, text.trim() ? JSON.stringify({ id: this.id, text }) : null)
+    clearTimeout(this.#timer)
+    this.#timer = setTimeout(this.save, WORDS_SAVE_DELAY_MS)
+  }
+
+  /** True once all words are saved, also those that are typed meanwhile; false when that fails. Blank ones never are. */
+  save = () => {
+    clearTimeout(this.#timer)
+    this.#running ??= this.#saveAll().finally(() => {
+      this.#running = null
+    })
+    return this.#running
+  }
+
+  async #saveAll() {
+    const { create, update, onCreated, onFailed } = this.#saving
+    while (this.#text.trim() && this.#text !== this.#saved) {
+      const text = this.#text
+      const isNew = this.#saved === null
+      try {
+        await (isNew ? create : update)(this.id, wordsAsSegments(text))
+      } catch (error) {
+        onFailed(errorMessage(error))
+        return false
+      }
+      this.#saved = text
+      onFailed(null)
+      if (isNew) onCreated(this.id)
+    }
+    writeStored(DRAFT_KEY, null)
+    return true
+  }
+}
