@@ -63,6 +63,22 @@ test('a framed part becomes a track of its own, which opens', async () => {
   await expect.poll(() => rows(page).count()).toBe(1)
 })
 
+test('a framed part is heard again and again, also the last one of its track', async () => {
+  const { page } = await openApp()
+  await openNewest(page)
+  await waveform(page).press('End')
+  await page.getByRole('button', { name: 'Select a snippet' }).click()
+  const start = page.getByRole('slider', { name: 'Snippet start' })
+  for (let second = 0; second < 8; second++) await start.press('Shift+ArrowRight')
+  await page.evaluate(WATCH)
+  const heardAnew = async () => {
+    // A page that stood still at that moment misses the turn, and the track is over.
+    if ((await playButton(page).getAttribute('aria-pressed')) === 'false') await playButton(page).click()
+    return places(page)
+  }
+  await expect.poll(heardAnew).toContain(Number(await start.getAttribute('aria-valuenow')))
+})
+
 test('an earlier text comes back, and what was typed last is kept in its place', async () => {
   const { page, openIndex } = await openApp()
   const id = await openNewest(page)
