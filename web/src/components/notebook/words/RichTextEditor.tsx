@@ -82,7 +82,10 @@ export const RichTextEditor = memo(function RichTextEditor({
     return () => field?.removeEventListener('beforeinput', breakLine)
   }, [multiline])
 
+  const isPasting = useRef(false)
   const report = () => {
+    // The browser tells of each line. Reading the whole song for every one would take seconds.
+    if (isPasting.current) return
     const read = surface.current ? readMarkedLines(surface.current, baseBold) : []
     const [line = EMPTY, ...others] = multiline ? read : [joined(read)]
     setEmpty(!line.text && others.every(({ text }) => !text))
@@ -101,8 +104,11 @@ export const RichTextEditor = memo(function RichTextEditor({
     event.preventDefault()
     const text = event.clipboardData.getData('text/plain').replace(/\r\n?|[\u2028\u2029]/g, '\n')
     beginUndoStep()
+    isPasting.current = true
     document.execCommand('insertText', false, multiline ? text : text.replaceAll('\n', ' '))
+    isPasting.current = false
     beginUndoStep()
+    report()
   }
 
   return (

@@ -96,6 +96,26 @@ test('words are saved while another app is in front, and typed on after that', a
   expect(storedWords(server)?.[0]?.text).toBe('One two three The ferry leaves at nine')
 })
 
+test('what is pasted comes in its lines, and is taken back without what was typed', async () => {
+  const { server } = await openWindow()
+  await userEvent.click(words)
+  await userEvent.keyboard('Typed ')
+  const clipboardData = new DataTransfer()
+  clipboardData.setData('text/plain', 'one\r\ntwo\u2028three')
+  clipboardData.setData('text/html', '<h1>one</h1>')
+  const paste = () =>
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    )
+  paste()
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(field).toHaveTextContent(/^Typed$/)
+  paste()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(storedWords(server)?.map(({ text }) => text)).toEqual(['Typed one', 'two', 'three'])
+})
+
 test('neither a new recording nor a full load takes the words from under the hands', async () => {
   const { server, hasRows, says } = await openWords()
   await userEvent.click(words)
