@@ -2,7 +2,9 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
+import { makeCrashedIndex } from '../../test/crashedIndex.ts'
 import { useStandIns } from '../../test/standIns.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { runChild } from '../runtime/runChild.ts'
 
@@ -49,4 +51,16 @@ test('the command line lists, shows and plays the library, and says what it does
       err: expect.stringContaining('cli.uncaught_error'),
     })
     expect((await cli()).err).toMatch(/^Unknown command: \(none\)\nAvailable commands: doctor, memos:list/)
+  }))
+
+test('a command that comes before the app leaves an index whole that was put back after a crash', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    const path = join(folder, 'index', 'index.sqlite')
+    const { backup, putBack } = makeCrashedIndex(path)
+    putBack(backup)
+    const env = { ...process.env, PELLUCRANE_HOME: folder }
+    expect(await runChild(process.execPath, [main, 'title:refrain-scan'], { env })).toMatchObject({ code: 0 })
+    const index = openWorkbenchIndex(path)
+    expect(index.pragma('integrity_check', { simple: true })).toBe('ok')
+    index.close()
   }))

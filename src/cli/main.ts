@@ -1,5 +1,7 @@
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
+import { setStrayLogAside } from '../database/strayLog.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { runWatcher } from '../watch/runWatcher.ts'
 import { runAnalyzeCommand } from './analyze.ts'
@@ -36,6 +38,8 @@ function endWithTools() {
 
 const [name, ...args] = process.argv.slice(2)
 try {
+  // As the app does when it starts: a command may be the first to open the index.
+  setStrayLogAside(WORKBENCH_INDEX_DB_PATH)
   await loadProFeaturesIfPro()
   const command = COMMANDS.get(name ?? '')
   if (command) {

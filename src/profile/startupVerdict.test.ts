@@ -1,13 +1,13 @@
-import { mkdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { makeCrashedIndex } from '../../test/crashedIndex.ts'
 import { createOldIndex } from '../../test/oldIndex.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION, MIGRATIONS } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
-import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
-import { withTransaction } from '../database/transaction.ts'
+import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { readProfileStamp, writeProfileStamp } from './stamp.ts'
@@ -92,28 +92,9 @@ test('a file that is no index stays as it is', () => {
 
 test('an index put back from a backup is not ruined by the log that a crash of the later one left', () => {
   const path = WORKBENCH_INDEX_DB_PATH
-  const retitle = (title: string, from: number, to: number) => {
-    const index = openWorkbenchIndex(path)
-    withTransaction(index, () => {
-      for (let at = from; at < to; at++)
-        updateUserTitle(index, `memo-${at}`, `${title} ${'la '.repeat(at % 99)}`)
-    })
-    return index
-  }
-  const log = `${path}-wal`
-  retitle('Old', 0, 300).close()
-  const backup = readFileSync(path)
-  retitle('Later', 0, 2000).close()
-  const crashed = retitle('Last', 900, 1000)
-  const later = readFileSync(path)
-  const changes = readFileSync(log)
-  crashed.close()
-
+  const { backup, later, changes, putBack } = makeCrashedIndex(path)
   const startWith = (main: Buffer) => {
-    writeFileSync(log, changes)
-    writeFileSync(path, main)
-    // Its time must be past that of the log.
-    utimesSync(log, 1, 1)
+    putBack(main)
     expect(checkStartup()).toEqual({ kind: 'ok' })
     const opened = openWorkbenchIndex(path)
     expect(opened.pragma('integrity_check', { simple: true })).toBe('ok')
@@ -125,5 +106,5 @@ test('an index put back from a backup is not ruined by the log that a crash of t
   }
   expect(startWith(later)).toEqual(['Later', 'Last'])
   expect(startWith(backup)).toEqual(['Old', undefined])
-  expect(readFileSync(`${log}.unused`)).toEqual(changes)
+  expect(readFileSync(`${path}-wal.unused`)).toEqual(changes)
 })
