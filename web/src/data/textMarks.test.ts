@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TextMark } from '#shared/transcript.ts'
-import { charStyles, marksFromCharStyles, sameMarks, styledRuns, trimWithMarks } from './textMarks.ts'
+import { charStyles, marksFromCharStyles, styledRuns, trimWithMarks } from './textMarks.ts'
 
 const mark = (style: TextMark['style'], start: number, end: number) => ({ start, end, style })
 const plain = { bold: false, italic: false, underline: false }
@@ -44,13 +44,4 @@ test('marks stay on their words when the line is trimmed', () => {
     marks: [mark('bold', 0, 5)],
   })
   expect(trimWithMarks('  ', [mark('bold', 0, 2)])).toEqual({ text: '', marks: undefined })
-})
-
-test('lists are the same mark by mark', () => {
-  const marks = [mark('bold', 0, 2), mark('italic', 0, 2)]
-  expect(sameMarks(undefined, [])).toBe(true)
-  expect(sameMarks(marks, structuredClone(marks))).toBe(true)
-  expect(sameMarks(marks, marks.toReversed())).toBe(false)
-  expect(sameMarks(marks, undefined)).toBe(false)
-  expect(sameMarks(marks, marks.slice(0, 1))).toBe(false)
 })

@@ -61,7 +61,7 @@ function stretches(
   return marks
 }
 
-/** The marks that give these styles, always in one order, since `sameMarks` compares by it; undefined for none. */
+/** The marks that give these styles, always in one order, since edits are compared by it; undefined for none. */
 export function marksFromCharStyles(styles: readonly CharStyle[], baseBold = false) {
   const marks = [
     ...(baseBold
@@ -79,16 +79,4 @@ export function trimWithMarks(text: string, marks: Marks) {
   const before = text.length - text.trimStart().length
   const moved = marks?.map(({ start, end, style }) => ({ start: start - before, end: end - before, style }))
   return { text: trimmed, marks: normalizeMarks(moved, trimmed.length) }
-}
-
-/** Do both lists read the same? The same styles listed in another order count as different. */
-export function sameMarks(first: Marks, second: Marks) {
-  const others = second ?? []
-  return (
-    (first?.length ?? 0) === others.length &&
-    others.every(({ start, end, style }, index) => {
-      const mark = first?.[index]
-      return mark?.start === start && mark.end === end && mark.style === style
-    })
-  )
 }

@@ -89,7 +89,6 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
   return {
     edit,
     editing,
-    saving: Boolean(edit?.saving),
     /** Why the last save failed. */
     error: edit?.newer ? null : (edit?.error ?? null),
     viewMode,
