@@ -224,12 +224,15 @@ test('clips and takes tell where they come from, and whether that is still there
   })
 })
 
-test('without any source there is no library, only the way to one', async () => {
-  const { send } = await startTestServer({ recordings: [recordingOf('a')] })
+test('without any source there is only the way to one, and what was made in the app', async () => {
+  const recordings = [recordingOf('phone:1')]
+  const { send } = await startTestServer({ recordings })
   expect(await send('GET', '/api/recordings')).toEqual({
     status: 503,
     body: {
       error: 'No ingest sources are configured. Add Voice Memos, an import folder, or Apple Notes.',
     },
   })
+  recordings.push(recordingOf('rec:1'))
+  expect(await send('GET', '/api/recordings')).toMatchObject({ status: 200, body: { total: 2 } })
 })
