@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { WAV_HEADER_BYTES, wavSeconds } from '../../audio/floatWav.ts'
 import { namesIn } from '../../filesystem/folder.ts'
 import { WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { isNewRecordingId, isTakeId } from '../../shared/sourceIds.ts'
@@ -72,7 +73,12 @@ export class TakeSource implements VoiceMemoSource {
             madeOn: sidecar?.fromNote ?? null,
           },
         })
-        return record ?? []
+        if (!record) return []
+        // On a full disk its length couldn't be noted.
+        const isUnmeasured = sidecar !== null && record.durationSeconds === null && name.endsWith('.wav')
+        if (!isUnmeasured) return record
+        const dataBytes = Math.max(0, (record.fileSizeBytes ?? 0) - WAV_HEADER_BYTES)
+        return { ...record, durationSeconds: wavSeconds(sidecar, dataBytes) }
       })
   }
 

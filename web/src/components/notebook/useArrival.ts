@@ -15,20 +15,25 @@ export function useArrival(
   choice: NotebookFilter,
   choose: (change: Partial<NotebookFilter>) => void,
 ) {
-  const { dispatch, refresh } = useLibrary()
+  const { state, dispatch, refresh } = useLibrary()
   const [phase, setPhase] = useState<'out' | 'in' | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
 
-  const arrive = useStableCallback((id: string) => {
+  const show = useStableCallback((id: string) => {
     const memo = memos.find((row) => row.id === id)
     if (memo) choose(filterToShow(memo, choice))
     dispatch({ type: 'SELECT_RECORDING', id })
+  })
+  const arrive = useStableCallback((id: string) => {
+    show(id)
     setPhase('in')
     timer.current = setTimeout(() => setPhase(null), STEP_MS)
   })
   const goTo = useStableCallback(async (id: string) => {
     await refresh({ force: true })
+    // Somebody may be typing on it.
+    if (id === state.activeRecordingId) return show(id)
     if (!isCalm()) setPhase('out')
     clearTimeout(timer.current)
     timer.current = setTimeout(() => arrive(id), isCalm() ? 0 : STEP_MS)

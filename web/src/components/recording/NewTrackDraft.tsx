@@ -65,14 +65,15 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     <article data-help="notebook-track" className="track">
       <header>
         <p className="text-small text-faint">New recording</p>
-        <h2 className="track-title">New Recording</h2>
+        <h2 className="text-title font-semibold">New Recording</h2>
       </header>
       <section aria-label="No audio yet" className="text-soft">
         {isRecording ? 'Recording…' : 'No audio yet'}
       </section>
       <div data-help="notebook-track/new-recording">
         <RecordTake recordingId={hasWords ? words.id : null} beforeStart={saveNow} />
-        {hasWords && !isRecording && <p className="text-small text-faint">Saving as you type…</p>}
+        {/* Its place is kept: the first letter mustn't move the field it's typed in. */}
+        <p className="min-h-4 text-small text-faint">{hasWords && !isRecording && 'Saving as you type…'}</p>
       </div>
       <textarea
         aria-label="Lyrics"

@@ -1,129 +1,100 @@
-import type { Microphone } from './microphone.ts'
+import { MAX_TAKE_CHANNELS } from '#shared/takes.ts'
 
 /** About 85 ms at 48 kHz. */
 const BLOCK_FRAMES = 4096
-const FLUSH_WAIT_MS = 500
-/** Some headsets take their time. */
 const FIRST_SOUND_WAIT_MS = 10_000
+/** Of about 10 ms each, for moments when the window is busy. What doesn't fit in would be lost. */
+const PIECES_KEPT = 1000
 
-/** What the browser has on its audio thread alone. */
-interface ProcessorPort {
-  port: MessagePort
+/**
+ * The browser's own way to a track's sound as the microphone gave it. An audio graph keeps the time of the loudspeakers
+ * instead, and fills in or leaves out what doesn't fit that.
+ */
+declare class MediaStreamTrackProcessor {
+  constructor(options: { track: MediaStreamTrack; maxBufferSize: number })
+  readonly readable: ReadableStream<AudioData>
 }
-declare const AudioWorkletProcessor: new () => ProcessorPort
-declare function registerProcessor(name: string, processor: new (options: never) => ProcessorPort): void
 
-/** Runs on the audio thread, as a text of its own: it knows nothing outside itself. */
-function defineProcessor() {
-  class TakeCaptureProcessor extends AudioWorkletProcessor {
-    readonly channels: number
-    readonly frames: number
-    filled = 0
-    block: Float32Array<ArrayBuffer>[]
+export interface SoundFormat {
+  /** Per channel. */
+  sampleRate: number
+  channels: number
+}
 
-    constructor({ processorOptions }: { processorOptions: { channels: number; frames: number } }) {
-      super()
-      this.channels = processorOptions.channels
-      this.frames = processorOptions.frames
-      this.block = this.emptyBlock()
-      this.port.onmessage = () => {
-        this.post()
-        this.port.postMessage('flushed')
-      }
-    }
+type Samples = Float32Array<ArrayBuffer>
 
-    emptyBlock() {
-      return Array.from({ length: this.channels }, () => new Float32Array(this.frames))
-    }
-
-    post() {
-      if (!this.filled) return
-      const whole = this.filled === this.frames
-      const block = whole ? this.block : this.block.map((channel) => channel.slice(0, this.filled))
-      if (whole) this.block = this.emptyBlock()
-      this.filled = 0
-      this.port.postMessage(
-        block,
-        block.map(({ buffer }) => buffer),
-      )
-    }
-
-    process([input]: Float32Array[][]) {
-      const [first] = input ?? []
-      for (let done = 0; first && done < first.length; ) {
-        const end = Math.min(first.length, done + this.frames - this.filled)
-        for (const [index, channel] of this.block.entries()) {
-          channel.set((input?.[index] ?? first).subarray(done, end), this.filled)
-        }
-        this.filled += end - done
-        done = end
-        if (this.filled === this.frames) this.post()
-      }
-      // Also without any input: it may come back.
-      return true
-    }
+/** Of an interface with many inputs every other one goes to the same side, so that none is missed. */
+export function mixDown(samples: Samples, channels: number): Samples {
+  if (channels <= MAX_TAKE_CHANNELS) return samples
+  const mixed = new Float32Array((samples.length / channels) * MAX_TAKE_CHANNELS)
+  for (const [at, sample] of samples.entries()) {
+    const side = (at % channels) % MAX_TAKE_CHANNELS
+    const place = Math.floor(at / channels) * MAX_TAKE_CHANNELS + side
+    mixed[place] = (mixed[place] ?? 0) + sample
   }
-  registerProcessor('take-capture', TakeCaptureProcessor)
+  return mixed
 }
-
-async function loadProcessor({ audioWorklet }: AudioContext) {
-  const module = new Blob([`(${defineProcessor})()`], { type: 'text/javascript' })
-  const url = URL.createObjectURL(module)
-  try {
-    await audioWorklet.addModule(url)
-  } finally {
-    URL.revokeObjectURL(url)
-  }
-}
-
-/** The samples of each channel, equally many. */
-export type SampleBlock = readonly Float32Array<ArrayBuffer>[]
 
 /** Frame by frame, as a sound file has them. */
-export function interleave(block: SampleBlock) {
-  const [first] = block
-  if (!first || block.length === 1) return first ?? new Float32Array()
-  const samples = new Float32Array(first.length * block.length)
-  for (const [channel, values] of block.entries()) {
-    for (const [frame, value] of values.entries()) samples[frame * block.length + channel] = value
-  }
-  return samples
+function samplesOf(sound: AudioData) {
+  const samples = new Float32Array(sound.numberOfFrames * sound.numberOfChannels)
+  sound.copyTo(samples, { planeIndex: 0, format: 'f32' })
+  return mixDown(samples, sound.numberOfChannels)
 }
 
-/** Makes ready to take what a microphone hears. Nothing is missed between `start` and `end`. */
-export async function prepareCapture(microphone: Microphone, onBlock: (block: SampleBlock) => void) {
-  const { context, channels } = microphone
-  await loadProcessor(context)
-  const node = new AudioWorkletNode(context, 'take-capture', {
-    channelCount: channels,
-    channelCountMode: 'explicit',
-    processorOptions: { channels, frames: BLOCK_FRAMES },
-  })
-  let onFirstSound = () => {}
-  let onFlushed = () => {}
-  node.port.onmessage = ({ data }: MessageEvent<SampleBlock | 'flushed'>) => {
-    if (data === 'flushed') return onFlushed()
-    onFirstSound()
-    onBlock(data)
+function joined(pieces: readonly Samples[]) {
+  const block = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0))
+  let at = 0
+  for (const piece of pieces) {
+    block.set(piece, at)
+    at += piece.length
   }
+  return block
+}
+
+/**
+ * Takes every sample of a track, from the first one on. `format` is known with that; `ended` resolves once there's nothing
+ * more, because the input is gone or `end` was called, which lets in what was heard until then.
+ */
+export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples) => void) {
+  const { promise: format, resolve, reject } = Promise.withResolvers<SoundFormat>()
+  const giveUp = () => reject(new Error('The microphone gives no sound.'))
+
+  let endAt = Number.POSITIVE_INFINITY
+
+  async function read() {
+    const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: PIECES_KEPT })
+    let known: string | null = null
+    let pieces: Samples[] = []
+    let frames = 0
+    const send = () => {
+      if (frames) onBlock(joined(pieces))
+      pieces = []
+      frames = 0
+    }
+    for await (const sound of readable) {
+      const { sampleRate, numberOfChannels, numberOfFrames } = sound
+      const heardUntil = (sound.timestamp + sound.duration) / 1000
+      const layout = `${sampleRate} ${numberOfChannels}`
+      known ??= layout
+      if (layout === known) pieces.push(samplesOf(sound))
+      sound.close()
+      // In one file, the sound of another input would be too fast or too slow.
+      if (layout !== known) break
+      resolve({ sampleRate, channels: Math.min(numberOfChannels, MAX_TAKE_CHANNELS) })
+      frames += numberOfFrames
+      if (frames >= BLOCK_FRAMES) send()
+      if (heardUntil >= endAt) break
+    }
+    send()
+  }
+
+  setTimeout(giveUp, FIRST_SOUND_WAIT_MS)
   return {
-    /** Resolves once there's sound: a browser may keep it back, or a device never give any. */
-    start: () =>
-      new Promise<void>((resolve, reject) => {
-        onFirstSound = resolve
-        setTimeout(() => reject(new Error('The microphone gives no sound.')), FIRST_SOUND_WAIT_MS)
-        microphone.hear(node)
-      }),
-    /** Gives out the last samples and closes the microphone. */
-    async end() {
-      await new Promise<void>((resolve) => {
-        onFlushed = resolve
-        node.port.postMessage('flush')
-        setTimeout(resolve, FLUSH_WAIT_MS)
-      })
-      node.port.onmessage = null
-      node.disconnect()
-      microphone.close()
+    format,
+    ended: read().then(giveUp, giveUp),
+    end() {
+      endAt = performance.now()
     },
   }
 }

@@ -11,10 +11,9 @@ test.each([
   expect(colors.filter((color) => color !== 'off').join(' ')).toBe(lit)
 })
 
-test('a peak shows at once and falls slowly; what clips in one channel is the highest', () => {
+test('a peak shows at once and falls slowly; what clips is the highest', () => {
   const meter = new PeakMeter()
-  const block = [new Float32Array([0.1, -0.2]), new Float32Array([0, -1.5])]
-  meter.store(levelOf(block))
+  meter.store(levelOf(new Float32Array([0.1, -1.5])))
   meter.store(0.1)
   expect(meter.read()).toBe(1)
   expect(meter.read()).toBeCloseTo(0.82)

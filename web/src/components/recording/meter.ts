@@ -1,5 +1,3 @@
-import type { SampleBlock } from './capture.ts'
-
 export const METER_SEGMENTS = 14
 
 /** How much of the last level is left at each look. */
@@ -23,11 +21,9 @@ export class PeakMeter {
 }
 
 /** From 0 to 1. What clips reads 1: that's what the meter warns of. */
-export function levelOf(block: SampleBlock) {
+export function levelOf(samples: Float32Array) {
   let peak = 0
-  for (const channel of block) {
-    for (const sample of channel) if (Math.abs(sample) > peak) peak = Math.abs(sample)
-  }
+  for (const sample of samples) if (Math.abs(sample) > peak) peak = Math.abs(sample)
   return Math.min(1, peak)
 }
 

@@ -5,10 +5,9 @@ import { fetchMicrophoneStatus, requestMicrophone } from '../../data/api/microph
 export type MicrophoneNeed = 'needs-microphone' | 'needs-input'
 
 export interface Microphone {
-  context: AudioContext
-  /** As the system calls the input. */
-  inputName: string | null
-  channels: number
+  track: MediaStreamTrack
+  /** For whoever only looks at the sound. It isn't what the microphone gave, sample for sample: it keeps another time. */
+  readonly context: AudioContext
   /** Has a node of the context get what is heard. Nothing comes out of the loudspeakers for it. */
   hear: (node: AudioNode) => void
   /** Calls when the input goes away by itself, as when it's unplugged; at once if it has gone already. */
@@ -17,7 +16,7 @@ export interface Microphone {
 }
 
 interface Opening {
-  /** As many as the input has, up to this. */
+  /** As many as the input has, if it can, up to this. */
   channels: number
   /** Once it's aborted nothing is opened any more, and what was opened just then is closed again. */
   signal?: AbortSignal
@@ -60,20 +59,21 @@ function contextFor({ sampleRate }: MediaTrackSettings) {
   }
 }
 
-function microphoneOf(stream: MediaStream, maxChannels: number): Microphone {
+function microphoneOf(stream: MediaStream): Microphone {
   const [track] = stream.getAudioTracks()
   if (!track) throw new Error('The input has no sound')
-  const settings = track.getSettings()
-  const context = contextFor(settings)
-  const source = context.createMediaStreamSource(stream)
-  return {
-    context,
-    inputName: track.label || null,
-    channels: Math.min(Math.max(settings.channelCount ?? 1, 1), maxChannels),
+  let context: AudioContext | null = null
+  const microphone: Microphone = {
+    track,
+    get context() {
+      context ??= contextFor(track.getSettings())
+      return context
+    },
     hear(node) {
+      const { context } = microphone
       // A node that leads nowhere would get nothing.
       const silence = new GainNode(context, { gain: 0 })
-      source.connect(node).connect(silence).connect(context.destination)
+      context.createMediaStreamSource(stream).connect(node).connect(silence).connect(context.destination)
       if (context.state === 'suspended') context.resume().catch(() => {})
     },
     onEnd(listener) {
@@ -82,9 +82,10 @@ function microphoneOf(stream: MediaStream, maxChannels: number): Microphone {
     },
     close() {
       track.stop()
-      context.close().catch(() => {})
+      context?.close().catch(() => {})
     },
   }
+  return microphone
 }
 
 async function findNeed(): Promise<MicrophoneNeed | null> {
@@ -111,7 +112,7 @@ export async function openMicrophone({
         channelCount: { ideal: channels },
       },
     })
-    if (!signal?.aborted) return microphoneOf(stream, channels)
+    if (!signal?.aborted) return microphoneOf(stream)
   } catch (error) {
     need = isRefusal(error) ? 'needs-microphone' : 'needs-input'
   }

@@ -5,7 +5,7 @@ import type { UploadEnd } from './takeUploader.ts'
 export type EarlyEnd = UploadEnd | 'input' | 'unsent'
 
 const WHY: Record<EarlyEnd, string> = {
-  input: 'the microphone is gone',
+  input: 'the microphone was unplugged or changed',
   disk_full: 'the disk is full',
   take_full: 'no recording can be longer',
   gone: 'Pellucrane’s server was restarted',

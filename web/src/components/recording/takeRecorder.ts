@@ -1,3 +1,4 @@
+import type { ApiRecording } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { isWordsOnlyId } from '#shared/sourceIds.ts'
 import { MAX_TAKE_CHANNELS, type SavedTake } from '#shared/takes.ts'
@@ -5,15 +6,15 @@ import { RefusedError } from '../../data/api/requests.ts'
 import {
   beginNewRecording,
   beginTake,
-  cancelTake,
   finishRecording,
   finishTakeOnUnload,
   sendTakeAudio,
+  type TakeFormat,
 } from '../../data/api/takes.ts'
 import { sleep } from '../../lib/sleep.ts'
 import { watched } from '../../lib/watched.ts'
 import type { LibraryContextValue } from '../../state/libraryStore.ts'
-import { interleave, prepareCapture } from './capture.ts'
+import { captureFrom } from './capture.ts'
 import { levelOf, PeakMeter } from './meter.ts'
 import { type Microphone, type MicrophoneNeed, onceMicrophoneThere, openMicrophone } from './microphone.ts'
 import { takeHoldsMicrophone } from './recordingOwner.ts'
@@ -49,15 +50,21 @@ const SILENCE = { level: 0, elapsedSeconds: 0 }
 const METER_INTERVAL_MS = 50
 const FINISH_ATTEMPTS = 8
 const RETRY_DELAY_MS = 500
+const LAST_SOUND_WAIT_MS = 500
 
 /** The one recording that's under way. */
 interface ActiveCapture {
   takeId: string
-  capture: Awaited<ReturnType<typeof prepareCapture>>
   uploader: TakeUploader
   bytesPerSecond: number
-  stopMeter: () => void
+  /** Resolves once the last samples are with the uploader. */
+  endSound: () => Promise<void>
   isStopping: boolean
+}
+
+async function begin(parentId: string | null, format: TakeFormat) {
+  if (parentId !== null && !isWordsOnlyId(parentId)) return beginTake(parentId, format)
+  return { ...(await beginNewRecording(format, parentId)), takeNumber: null }
 }
 
 /** Answers get lost; to ask again harms nothing. Without a saved take the server had it no longer open. */
@@ -115,7 +122,7 @@ export class TakeRecorder {
     if (!takeHoldsMicrophone(this.state.get().phase)) this.#set({ phase: 'idle', kind: null })
   }
 
-  /** Shown it has been. */
+  /** Somebody has shown it. */
   forgetSaved = (id: string) => {
     const { savedTakeId, newRecordingId } = this.state.get()
     if (savedTakeId === id) this.#set({ savedTakeId: null })
@@ -152,37 +159,40 @@ export class TakeRecorder {
   }
 
   async #record(microphone: Microphone, parentId: string | null) {
-    const { context, inputName, channels } = microphone
-    const peak = new PeakMeter()
-    const capture = await prepareCapture(microphone, (block) => {
-      peak.store(levelOf(block))
-      uploader.push(interleave(block))
-    })
-    const format = { sampleRate: context.sampleRate, channels, inputName }
-    const isTake = parentId !== null && !isWordsOnlyId(parentId)
-    const take = isTake
-      ? await beginTake(parentId, format)
-      : { ...(await beginNewRecording(format, parentId)), takeNumber: null }
+    const begun = Promise.withResolvers<string>()
     const uploader = new TakeUploader(
-      (offset, body) => sendTakeAudio(take.id, offset, body),
+      async (offset, body) => sendTakeAudio(await begun.promise, offset, body),
       (end) => void this.#end(end),
     )
-    try {
-      await capture.start()
-    } catch (error) {
-      void cancelTake(take.id)
-      throw error
-    }
-    const bytesPerSecond = format.sampleRate * channels * Float32Array.BYTES_PER_ELEMENT
+    const peak = new PeakMeter()
+    // What is sung before the server has begun the take belongs to it, too.
+    const sound = captureFrom(microphone.track, (samples) => {
+      peak.store(levelOf(samples))
+      uploader.push(samples)
+    })
+    const soundFormat = await sound.format
+    const format = { ...soundFormat, inputName: microphone.track.label || null }
+    const take = await begin(parentId, format)
+    const bytesPerSecond = format.sampleRate * format.channels * Float32Array.BYTES_PER_ELEMENT
     const timer = setInterval(() => {
       const bytes = uploader.confirmedBytes + uploader.unconfirmedBytes
       this.meter.set({ level: peak.read(), elapsedSeconds: bytes / bytesPerSecond })
     }, METER_INTERVAL_MS)
-    const stopMeter = () => clearInterval(timer)
-    this.#active = { takeId: take.id, capture, uploader, bytesPerSecond, stopMeter, isStopping: false }
+    this.#active = {
+      takeId: take.id,
+      uploader,
+      bytesPerSecond,
+      async endSound() {
+        clearInterval(timer)
+        sound.end()
+        await Promise.race([sound.ended, sleep(LAST_SOUND_WAIT_MS)])
+        microphone.close()
+      },
+      isStopping: false,
+    }
     this.#set({ phase: 'recording', takeNumber: take.takeNumber })
-    microphone.onEnd(() => void this.#end('input'))
-    if (uploader.end) void this.#end(uploader.end)
+    begun.resolve(take.id)
+    void sound.ended.then(() => this.#end('input'))
   }
 
   /** `why` is null when the user stops it. */
@@ -191,15 +201,14 @@ export class TakeRecorder {
     if (!active || active.isStopping) return
     active.isStopping = true
     this.#set({ phase: 'saving' })
-    const { takeId, capture, uploader, bytesPerSecond, stopMeter } = active
-    await capture.end()
-    stopMeter()
+    const { takeId, uploader, bytesPerSecond, endSound } = active
+    await endSound()
     await uploader.flush()
     const { saved, failed } = await finish(takeId)
     const isCutOff = failed || uploader.unconfirmedBytes > 0
     const earlyEnd = why ?? uploader.end ?? (isCutOff ? 'unsent' : null)
     const savedSeconds = saved?.durationSeconds ?? uploader.confirmedBytes / bytesPerSecond
-    const { kind } = this.state.get()
+    const { kind, parentId } = this.state.get()
     this.#active = null
     this.meter.set(SILENCE)
     this.#set({
@@ -207,14 +216,16 @@ export class TakeRecorder {
       kind: null,
       trouble: earlyEnd && endedEarlyText(earlyEnd, savedSeconds),
     })
-    if (savedSeconds > 0) await this.#follow(takeId, kind, saved !== null)
+    if (!savedSeconds) return
+    // A server that was restarted is still at it: it has its place once it has a family, or the words of its track.
+    const hasPlace = ({ takeOf, transcript }: ApiRecording) =>
+      kind === 'take' ? takeOf !== null : parentId === null || transcript !== null
+    if (saved || (await waitForTake(takeId, hasPlace))) await this.#show(takeId, kind)
   }
 
   /** Shows it in the library, as being processed until that is done. */
-  async #follow(takeId: string, kind: RecorderState['kind'], isSaved: boolean) {
+  async #show(takeId: string, kind: RecorderState['kind']) {
     const { dispatch, refresh } = this.#library
-    // A server that was restarted is still at it.
-    if (!isSaved && !(await waitForTake(takeId, () => true))) return
     await refresh({ force: true })
     this.#set(kind === 'new' ? { newRecordingId: takeId } : { savedTakeId: takeId })
     dispatch({ type: 'SET_ANALYZING', id: takeId })

@@ -6,6 +6,7 @@ export interface TakeFormat {
   /** Per channel. */
   sampleRate: number
   channels: number
+  /** As the system calls it. */
   inputName: string | null
 }
 
@@ -75,12 +76,6 @@ export async function finishRecording(id: string) {
 
 /** The browser sends it though the page is gone. */
 export const finishTakeOnUnload = (id: string) => navigator.sendBeacon(`/api/${takePath(id, 'finish')}`)
-
-export const cancelTake = (id: string) =>
-  request(takePath(id, 'cancel'), { method: 'POST' }).then(
-    () => {},
-    () => {},
-  )
 
 /** A track of typed words alone. Under one id there's never more than one, however often it's asked for. */
 export async function createWordsOnlyTrack(id: string, segments: readonly TranscriptSegment[]) {
