@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
@@ -12,6 +12,7 @@ import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { whisperCppBin } from '../runtime/binaries.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
 import { writeLibraryHorizon } from './libraryHorizon.ts'
 import { processPendingWithGrouping } from './processPending.ts'
@@ -110,6 +111,25 @@ test('a take that the app crashes at each time waits for who asks again, and the
   expect(withIndex((index) => getTitleSuggestion(index, 'a'))).toMatchObject({ status: 'failed' })
   ask('a', '2026-03-21T11:00:00.000Z')
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
+})
+
+test('two processes never work on the library at once, and neither takes the other for one that crashed', async () => {
+  await makeMemos(['a'], ['a'])
+  const folder = makeTempFolder('pellucrane-turns-')
+  onTestFinished(() => removeFolder(folder))
+  const [begun, goOn] = [join(folder, 'begun'), join(folder, 'go on')]
+  const script = `touch '${begun}'; until [ -e '${goOn}' ]; do sleep 0.1; done; exec '${whisperCppBin()}' "$@"`
+  vi.stubEnv('WHISPER_CPP_BIN', makeCommand(folder, 'whisper-cli', script))
+  const url = new URL('./processPending.ts', import.meta.url)
+  const first = callInOwnProcess(url, 'processPendingWithGrouping')
+  await expect.poll(() => existsSync(begun)).toBe(true)
+  vi.unstubAllEnvs()
+
+  const stopped = await processPendingWithGrouping({ shouldStop: () => true })
+  const second = processPendingWithGrouping()
+  writeFileSync(goOn, '')
+  expect(await first).toMatchObject({ processed: 1, ids: ['a'] })
+  expect([stopped, await second]).toMatchObject([{ ids: [] }, { ids: [], pendingCount: 0 }])
 })
 
 test('nothing is marked as failed while there is no model to write words down with', async () => {

@@ -1,8 +1,11 @@
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import { markProcessingRequestHonoured, openProcessingRequestIds } from '../database/processingRequests.ts'
 import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { holdLock } from '../filesystem/holdLock.ts'
+import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
@@ -32,6 +35,27 @@ export interface PassResult {
 interface Listing {
   source: VoiceMemoSource
   library: readonly VoiceMemoRecord[]
+}
+
+const PASS_LOCK_PATH = join(WORKBENCH_HOME, 'pass.lock')
+const ASK_AGAIN_MS = 500
+
+/**
+ * The app and a watcher of its own may run side by side. Both would work on the same recordings, and each would take what
+ * the other is at for what it crashed at. Null when the pass is told to stop before its turn has come.
+ */
+async function inTurn<Answer>(control: PassControl | undefined, work: () => Promise<Answer>) {
+  let unlock = holdLock(PASS_LOCK_PATH)
+  while (!unlock) {
+    if (control?.shouldStop()) return null
+    await setTimeout(ASK_AGAIN_MS)
+    unlock = holdLock(PASS_LOCK_PATH)
+  }
+  try {
+    return await work()
+  } finally {
+    unlock()
+  }
 }
 
 const logged = ({ sourceId }: VoiceMemoRecord) => ({ sourceId: sourceId.slice(0, 16) })
@@ -128,13 +152,18 @@ export async function processPendingWithGrouping(
   control?: PassControl,
   withIndex: WithIndex = libraryIndex,
 ): Promise<PassResult> {
+  const nothing: PassResult = { processed: 0, failed: 0, ids: [], pendingCount: 0 }
   if (!whisperPresent()) {
     logger.info('watch.awaiting_whisper_model')
-    return { processed: 0, failed: 0, ids: [], pendingCount: 0 }
+    return nothing
   }
-  const { source } = buildCompositeSource()
-  const library = await source.listRecordings({ limit: LIBRARY_LIMIT })
-  const result = await workThrough({ source, library }, control, withIndex)
+  const worked = await inTurn(control, async () => {
+    const { source } = buildCompositeSource()
+    const library = await source.listRecordings({ limit: LIBRARY_LIMIT })
+    return { library, result: await workThrough({ source, library }, control, withIndex) }
+  })
+  if (!worked) return nothing
+  const { library, result } = worked
   try {
     withIndex((index) => followFamilyTitlesIn(index, library, WORKBENCH_TAKES_DIR))
   } catch (error) {
