@@ -4,7 +4,7 @@ import { cutWav } from '../audio/cutWav.ts'
 import { durationOr30, windowLength } from '../audio/duration.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { soundclassifyBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { runTool } from '../runtime/runTool.ts'
 import { ANALYZER_VERSION } from './analyzerVersion.ts'
 import { aggregateContentStyle, type HeardContent, type SoundFrame } from './contentStyle.ts'
 
@@ -50,7 +50,7 @@ export async function runSoundClassify(wavPath: string, signal?: AbortSignal): P
   if (!existsSync(tool)) {
     throw new Error(`soundclassify binary not found at ${tool}. Run: node scripts/setup/index.js --for start`)
   }
-  const { code, stdout, stderr } = await runChild(tool, [wavPath, ...FEWER_LABELS], { signal })
+  const { code, stdout, stderr } = await runTool(tool, [wavPath, ...FEWER_LABELS], { signal })
   const output = stdout.toString('utf8')
   if (code !== 0) throw new Error(`soundclassify failed (${code}): ${stderr.trim() || output.trim()}`)
   const frames: unknown = JSON.parse(output)

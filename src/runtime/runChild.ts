@@ -3,7 +3,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
 export interface ChildOptions {
   cwd?: string
   env?: NodeJS.ProcessEnv
-  /** The child is killed after this time, and the result says so. */
+  /** The child is killed after this time, and the result says so. While the Mac sleeps, hardly any of it passes. */
   timeoutMs?: number
   /** Kills the child at once; the call then rejects with the signal's reason. */
   signal?: AbortSignal | undefined
@@ -32,6 +32,19 @@ process.on('exit', () => {
   for (const child of running) child.kill('SIGKILL')
 })
 
+const MINUTE_MS = 60_000
+
+/** Waits minute by minute: a Mac that slept for a night has let the minute pass that it fell asleep in, and no more. */
+function startTimer(ms: number, end: () => void) {
+  let timer: NodeJS.Timeout
+  const wait = (left: number) => {
+    const step = Math.min(left, MINUTE_MS)
+    timer = setTimeout(() => (left > step ? wait(left - step) : end()), step)
+  }
+  wait(ms)
+  return () => clearTimeout(timer)
+}
+
 /**
  * Runs a tool to its end. A non-zero exit is a result, since tools disagree on what it means; only a tool that
  * can't be started, or an abort, rejects. When this settles the child is gone, so its files can be removed.
@@ -57,13 +70,13 @@ export function runChild(command: string, args: readonly string[], options: Chil
       child.stdout?.destroy()
       child.stderr?.destroy()
     }
-    const timer =
+    const stopTimer =
       timeoutMs === undefined
         ? undefined
-        : setTimeout(() => {
+        : startTimer(timeoutMs, () => {
             timedOut = true
             kill()
-          }, timeoutMs)
+          })
     signal?.addEventListener('abort', kill, { once: true })
 
     child.stdout?.on('data', (chunk: Buffer) => {
@@ -82,7 +95,7 @@ export function runChild(command: string, args: readonly string[], options: Chil
 
     const settle = (work: () => void) => {
       running.delete(child)
-      clearTimeout(timer)
+      stopTimer?.()
       signal?.removeEventListener('abort', kill)
       work()
     }

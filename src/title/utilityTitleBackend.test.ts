@@ -61,6 +61,16 @@ test('one process answers until it is told to end; what is asked meanwhile goes 
   expect(onCrash).not.toHaveBeenCalled()
 })
 
+test('a process that never answers is ended, so that the next take has its turn', async () => {
+  stopClock()
+  const { title, fork } = madeUpBackend()
+  const held = expect(title(request)).rejects.toMatchObject({ reason: 'worker-failed' })
+  vi.advanceTimersByTime(600_000)
+  await held
+  title(request)
+  expect(fork).toHaveBeenCalledTimes(2)
+})
+
 test('a process that does not end is killed, which is no crash, and its requests are told', async () => {
   stopClock()
   const { title, unload, onCrash, fork } = madeUpBackend()

@@ -35,6 +35,9 @@ interface Started {
   gone: Promise<void>
 }
 
+/** Far more than a title takes on the slowest Mac, with those before it. */
+const PATIENCE_MS = 10 * 60_000
+
 /** A model that ends its process at once would do so with every take. */
 const RESTARTS_ALLOWED = 1
 
@@ -91,12 +94,14 @@ export function createUtilityTitleBackend({
     const id = ++lastId
     const abort = () => child.postMessage({ type: 'abort', id })
     signal?.addEventListener('abort', abort)
+    const timer = setTimeout(() => child.kill(), PATIENCE_MS)
     try {
       return await new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject })
         child.postMessage({ type, id, request })
       })
     } finally {
+      clearTimeout(timer)
       waiting.delete(id)
       signal?.removeEventListener('abort', abort)
     }

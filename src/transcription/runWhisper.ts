@@ -2,7 +2,8 @@ import { existsSync, readFileSync } from 'node:fs'
 import { delimiter, dirname, join } from 'node:path'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
-import { errorTail, runChild } from '../runtime/runChild.ts'
+import { errorTail } from '../runtime/runChild.ts'
+import { runTool } from '../runtime/runTool.ts'
 
 export type WhisperRun =
   /** Null when the tool had nothing to write down. */
@@ -15,6 +16,7 @@ interface WhisperCall {
   args: (folder: string) => readonly string[]
   /** What the tool calls its file in that folder. */
   outputName: string
+  soundSeconds?: number | undefined
   signal?: AbortSignal | undefined
 }
 
@@ -26,13 +28,16 @@ const hiddenFailure = (stderr: string) =>
   /^error:.*$/m.exec(stderr)?.[0] ??
   (stderr.includes('Traceback (most recent call last)') && errorTail(stderr))
 
-export function runWhisper(purpose: 'tx' | 'voice', { tool, path, args, outputName, signal }: WhisperCall) {
+export function runWhisper(
+  purpose: 'tx' | 'voice',
+  { tool, path, args, outputName, soundSeconds, signal }: WhisperCall,
+) {
   const prefix = `pellucrane-${purpose}-${process.pid}-${Date.now()}-`
   // The reference tool looks for ffmpeg on the PATH, which for an app started from Finder holds next to nothing.
   const folders = [process.env.PATH, dirname(ffmpegBin())].filter(Boolean)
   const env = { ...process.env, PATH: folders.join(delimiter) }
   return withTempFolder(prefix, async (folder): Promise<WhisperRun> => {
-    const { code, stderr } = await runChild(path, args(folder), { env, signal })
+    const { code, stderr } = await runTool(path, args(folder), { env, soundSeconds, signal })
     const failed = (reason: string) =>
       ({ ok: false, message: `${tool} failed (${code}): ${reason}` }) as const
     if (code !== 0) return failed(errorTail(stderr))
@@ -50,13 +55,14 @@ interface WhisperCliCall {
   modelPath: string
   audioPath: string
   options: readonly string[]
+  soundSeconds?: number | undefined
   signal?: AbortSignal | undefined
 }
 
 /** `whisper-cli` with its full JSON, which tells how sure it was of each word. */
 export const runWhisperCli = (
   purpose: 'tx' | 'voice',
-  { path, modelPath, audioPath, options, signal }: WhisperCliCall,
+  { path, modelPath, audioPath, options, soundSeconds, signal }: WhisperCliCall,
 ) =>
   runWhisper(purpose, {
     tool: 'whisper-cli',
@@ -66,5 +72,6 @@ export const runWhisperCli = (
       ...options,
     ],
     outputName: 'transcript.json',
+    soundSeconds,
     signal,
   })

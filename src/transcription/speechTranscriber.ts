@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs'
+import { profileSeconds } from '../audio/levels.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { speechTranscribeBin } from '../runtime/binaries.ts'
-import { errorTail, runChild } from '../runtime/runChild.ts'
+import { errorTail } from '../runtime/runChild.ts'
+import { runTool } from '../runtime/runTool.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { finiteNumber } from '../shared/finiteNumber.ts'
 import { isRecord } from '../shared/isRecord.ts'
@@ -111,10 +113,10 @@ export function leadingWordConfidence(results: readonly RecognisedResult[]) {
   return null
 }
 
-async function recognise(audioPath: string, signal?: AbortSignal) {
+async function recognise(audioPath: string, soundSeconds: number, signal?: AbortSignal) {
   const tool = speechTranscribeBin()
   if (!existsSync(tool)) throw new SpeechTranscriberUnavailableError(`helper not found: ${tool}`)
-  const { code, stdout, stderr } = await runChild(tool, [audioPath], { signal })
+  const { code, stdout, stderr } = await runTool(tool, [audioPath], { soundSeconds, signal })
   if (code === SPEECH_TRANSCRIBER_UNAVAILABLE_EXIT) {
     throw new SpeechTranscriberUnavailableError(stderr.trim() || 'unavailable')
   }
@@ -132,7 +134,7 @@ export async function transcribeWithSpeechTranscriber(
   signal?: AbortSignal,
 ) {
   const started = Date.now()
-  const output = await recognise(audioPath, signal)
+  const output = await recognise(audioPath, profileSeconds(gate?.levelsDbfs ?? []), signal)
   const segments = speechTranscriberSegments(output, sampleStartSeconds, gate)
   return {
     text: segments.map(({ text }) => text).join('\n'),

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { parse } from 'node:path'
-import { measureSpeechBandLevels, peakDbfs } from '../audio/levels.ts'
+import { measureSpeechBandLevels, peakDbfs, profileSeconds } from '../audio/levels.ts'
 import { whisperCppBin } from '../runtime/binaries.ts'
 import { modelFilePath } from '../runtime/models.ts'
 import { speechGateDbfs, transcribeBackend, whisperBin, whisperModel } from '../settings/env.ts'
@@ -112,7 +112,10 @@ async function transcribeWithWhisperCpp({ audioPath, startSeconds, mode, gate, m
   const options = ['-l', 'auto', '-np', '--no-speech-thold', String(silence)]
   // Given its own words as context, the model repeats one sung line over and over.
   if (mode === 'lyrics') options.push('--prompt', LYRICS_INITIAL_PROMPT, '-mc', '0')
-  const output = outputOf(await runWhisperCli('tx', { path, modelPath, audioPath, options, signal }))
+  const soundSeconds = profileSeconds(gate.levelsDbfs)
+  const output = outputOf(
+    await runWhisperCli('tx', { path, modelPath, audioPath, options, soundSeconds, signal }),
+  )
   return output === null ? { text: '', segments: [] } : parseWhisperCppJson(output, startSeconds, gate, mode)
 }
 
@@ -129,6 +132,7 @@ async function transcribeWithWhisper({ audioPath, startSeconds, mode, gate, mode
       ...options,
     ],
     outputName: `${parse(audioPath).name}.json`,
+    soundSeconds: profileSeconds(gate.levelsDbfs),
     signal,
   })
   const output = outputOf(run)
