@@ -1,4 +1,5 @@
-import type { NewAnalysis } from '../database/analyses.ts'
+import type { WritableIndex } from '../database/access.ts'
+import { getAnalysis, type NewAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { categoryForContentStyle } from '../shared/categories.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { ANALYZER_VERSION } from './analyzerVersion.ts'
@@ -28,3 +29,8 @@ export const failedAnalysis = (sourceId: string, error: unknown): NewAnalysis =>
   status: 'failed',
   error: errorMessage(error),
 })
+
+/** What was heard in a recording before stays, with its tags, when it can't be heard now: its drive may just be away. */
+export function storeFailedAnalysis(index: WritableIndex, sourceId: string, error: unknown) {
+  if (getAnalysis(index, sourceId)?.status !== 'ready') upsertAnalysis(index, failedAnalysis(sourceId, error))
+}

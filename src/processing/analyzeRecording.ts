@@ -1,4 +1,4 @@
-import { failedAnalysis, readyAnalysis } from '../analysis/analysisRows.ts'
+import { readyAnalysis, storeFailedAnalysis } from '../analysis/analysisRows.ts'
 import { classifyAudioFile } from '../analysis/classify.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { ensureWaveform } from '../audio/waveform.ts'
@@ -60,7 +60,7 @@ export async function analyzeRecordingRecord(
       return stored
     })
   } catch (error) {
-    withIndex((index) => upsertAnalysis(index, failedAnalysis(sourceId, error)))
+    withIndex((index) => storeFailedAnalysis(index, sourceId, error))
     throw error
   }
 }

@@ -1,4 +1,4 @@
-import { failedAnalysis, readyAnalysis } from '../analysis/analysisRows.ts'
+import { readyAnalysis, storeFailedAnalysis } from '../analysis/analysisRows.ts'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
 import { durationOr30 } from '../audio/duration.ts'
@@ -196,7 +196,7 @@ class BatchRun {
       })
     } catch (error) {
       if (isAbortError(error)) throw new RunCancelledError()
-      this.#withIndex((index) => upsertAnalysis(index, failedAnalysis(sourceId, error)))
+      this.#withIndex((index) => storeFailedAnalysis(index, sourceId, error))
       return { ok: false, error: errorMessage(error), failedCount: ++this.#failedCount }
     }
     this.#withIndex((index) => upsertAnalysis(index, readyAnalysis(sourceId, heard)))

@@ -1,8 +1,7 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { failedAnalysis } from '../analysis/analysisRows.ts'
+import { storeFailedAnalysis } from '../analysis/analysisRows.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
-import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { markProcessingRequestHonoured } from '../database/processingRequests.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -73,7 +72,7 @@ export function giveUpDeadlyTake(index: WritableIndex, library: readonly VoiceMe
   const take = library.find((recording) => recording.sourceId === sourceId)
   if (take) {
     withTransaction(index, () => {
-      if (!getAnalysis(index, sourceId)) upsertAnalysis(index, failedAnalysis(sourceId, CRASH_MESSAGE))
+      storeFailedAnalysis(index, sourceId, CRASH_MESSAGE)
       storeFailure(index, take, Date.now(), CRASH_MESSAGE)
       markProcessingRequestHonoured(index, sourceId)
     })
