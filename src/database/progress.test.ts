@@ -8,6 +8,7 @@ import {
   listAnalyzedSourceIds,
   listAttemptedSourceIds,
   listAwaitingTitleSourceIds,
+  listFailures,
   listModifiedAt,
   listProcessedSourceIds,
   listSettledTitleSourceIds,
@@ -28,6 +29,7 @@ const RECORDINGS = {
   'only heard': ['ready 3', null, null],
   'only titled': [null, 'ready Demo', null],
   'ready without a title': ['ready 3', 'ready', null],
+  'title failed': ['ready 3', 'failed', 'ready'],
 } as const
 
 beforeAll(() => {
@@ -72,7 +74,14 @@ test.each<[string, () => Set<string>, (keyof typeof RECORDINGS)[]]>([
   [
     'analysed',
     () => listAnalyzedSourceIds(index, '3'),
-    ['done', 'own title kept', 'lacks words and title', 'only heard', 'ready without a title'],
+    [
+      'done',
+      'own title kept',
+      'lacks words and title',
+      'only heard',
+      'ready without a title',
+      'title failed',
+    ],
   ],
   ['titled', () => listTitledSourceIds(index), ['done', 'older analysis', 'only titled']],
   [
@@ -83,9 +92,9 @@ test.each<[string, () => Set<string>, (keyof typeof RECORDINGS)[]]>([
   [
     'attempted',
     () => listAttemptedSourceIds(index),
-    ['done', 'older analysis', 'all failed', 'own title kept', 'ready without a title'],
+    ['done', 'older analysis', 'all failed', 'own title kept', 'ready without a title', 'title failed'],
   ],
-  ['awaiting a title', () => listAwaitingTitleSourceIds(index), ['lacks a title']],
+  ['awaiting a title', () => listAwaitingTitleSourceIds(index), ['lacks a title', 'title failed']],
   ['processed', () => listProcessedSourceIds(index), ['done', 'older analysis', 'own title kept']],
 ])('%s', (_, list, expected) => {
   expect([...list()].sort()).toEqual([...expected].sort())
@@ -105,6 +114,17 @@ test('a recording that the user named and nobody has written down yet is no fini
   for (const table of ['analysis', 'title_suggestions']) {
     index.exec(`DELETE FROM ${table} WHERE source_id = 'named'`)
   }
+})
+
+test('failures are told once for each recording, the longest ago first', () => {
+  index.exec("UPDATE title_suggestions SET error = 'No title' WHERE source_id = 'title failed'")
+  index.exec("UPDATE transcripts SET error = 'No words' WHERE source_id = 'all failed'")
+  expect(listFailures(index)).toMatchObject([
+    { sourceId: 'title failed', error: 'No title', failedAt: '2026-01-02' },
+    { sourceId: 'lacks words and title', failedAt: '2026-01-03' },
+    { sourceId: 'all failed', error: expect.stringContaining('No words'), failedAt: '2026-01-09' },
+    { sourceId: 'lacks a title', failedAt: '2026-01-09' },
+  ])
 })
 
 test('one recording is processed or not just as the whole library tells', () => {

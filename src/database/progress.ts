@@ -53,12 +53,31 @@ export const listAttemptedSourceIds = (index: ReadableIndex) =>
       WHERE NOT (analysis.status = 'ready' AND user_edited = 1 AND source_id NOT IN (SELECT source_id FROM transcripts))`,
   )
 
-/** Recordings that lack only a title, left so while there is no title model. */
+export interface Failure {
+  sourceId: string
+  error: string
+  failedAt: string
+}
+
+/** What went wrong with recordings, the longest ago first. */
+export const listFailures = (index: ReadableIndex) =>
+  index
+    .prepare<[], Failure>(
+      `SELECT source_id AS sourceId, group_concat(coalesce(error, ''), ' ') AS error, MAX(at) AS failedAt FROM (
+         SELECT source_id, error, analyzed_at AS at FROM analysis WHERE status = 'failed'
+         UNION ALL SELECT source_id, error, transcribed_at FROM transcripts WHERE status = 'failed'
+         UNION ALL SELECT source_id, error, suggested_at FROM title_suggestions WHERE status = 'failed'
+       ) GROUP BY source_id ORDER BY failedAt, sourceId`,
+    )
+    .all()
+
+/** Recordings that lack only a title, which has to wait while there is no title model. */
 export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
   idSet(
     index,
     `SELECT source_id FROM analysis JOIN transcripts USING (source_id)
-      WHERE transcripts.status = 'ready' AND source_id NOT IN (SELECT source_id FROM title_suggestions)`,
+      WHERE transcripts.status = 'ready'
+        AND source_id NOT IN (SELECT source_id FROM title_suggestions WHERE status <> 'failed')`,
   )
 
 const PROCESSED = `

@@ -6,7 +6,7 @@ const audio = { resolvedBackupPath: '/nowhere/a.m4a' }
 const idsOf = (recordings: readonly { sourceId: string }[]) => recordings.map(({ sourceId }) => sourceId)
 
 const PROGRESS = {
-  attempted: new Set(['tried', 'tried again']),
+  attempted: new Set(['tried', 'tried again', 'failed for others', 'failed long ago']),
   deleted: new Set(['deleted', 'deleted and asked for']),
   awaitingTitle: new Set(['untitled', 'untitled and asked for']),
   requested: [
@@ -16,9 +16,10 @@ const PROGRESS = {
     'tried again',
     'unknown',
   ],
+  secondTries: ['failed long ago', 'failed for others', 'tried again', 'deleted'],
 }
 
-test('what waits is what was never tried, and before it what somebody waits for', () => {
+test('what waits is what was never tried, before it what somebody waits for, and after it what may now come out', () => {
   const library = [
     recordingOf('without sound'),
     recordingOf('new', audio),
@@ -36,6 +37,8 @@ test('what waits is what was never tried, and before it what somebody waits for'
     'new',
     'rec:here',
     'phone:1',
+    'failed long ago',
+    'failed for others',
   ])
 })
 

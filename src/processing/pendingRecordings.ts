@@ -14,18 +14,20 @@ export function orderByRequest(recordings: readonly VoiceMemoRecord[], requested
 const isMadeElsewhere = ({ sourceId, deviceId }: VoiceMemoRecord) =>
   isNewRecordingId(sourceId) && deviceId !== TAKE_DEVICE_ID
 
-/** What still has to be worked on, in the order to do it. Asking again is how a failed recording gets another try. */
+/** What still has to be worked on, in the order to do it. Mostly a failed recording gets another try only when asked for. */
 export function selectPendingRecordings(
   library: readonly VoiceMemoRecord[],
-  { attempted, deleted, awaitingTitle, requested }: LibraryProgress,
+  { attempted, deleted, awaitingTitle, requested, secondTries }: LibraryProgress,
 ) {
-  const asked = new Set(requested)
+  const again = new Set([...requested, ...secondTries])
+  const last = new Set(secondTries)
   const pending = library.filter((recording) => {
     const { sourceId, resolvedBackupPath } = recording
     if (!resolvedBackupPath || deleted.has(sourceId) || isMadeElsewhere(recording)) return false
-    return !awaitingTitle.has(sourceId) && (!attempted.has(sourceId) || asked.has(sourceId))
+    return !awaitingTitle.has(sourceId) && (!attempted.has(sourceId) || again.has(sourceId))
   })
-  return orderByRequest(pending, requested)
+  const firstTries = pending.flatMap(({ sourceId }) => (last.has(sourceId) ? [] : sourceId))
+  return orderByRequest(pending, [...requested, ...firstTries, ...last])
 }
 
 /**

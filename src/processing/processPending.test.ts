@@ -1,4 +1,4 @@
-import { existsSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
@@ -110,6 +110,31 @@ test('a take that the app crashes at each time waits for who asks again, and the
   expect(await processPendingWithGrouping()).toMatchObject({ ids: ['b'] })
   expect(withIndex((index) => getTitleSuggestion(index, 'a'))).toMatchObject({ status: 'failed' })
   ask('a', '2026-03-21T11:00:00.000Z')
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
+})
+
+test('what failed for want of room waits for it: one try a pass, until all come out', async () => {
+  await makeMemos(['a', 'b', 'c'], ['a', 'b', 'c'])
+  const folder = makeTempFolder('pellucrane-full-')
+  onTestFinished(() => removeFolder(folder))
+  vi.stubEnv(
+    'FFMPEG_PATH',
+    makeCommand(folder, 'ffmpeg', 'echo "w0.wav: No space left on device" >&2; exit 1'),
+  )
+  expect(await processPendingWithGrouping()).toMatchObject({ failed: 3, ids: ['a', 'b', 'c'] })
+  expect(await processPendingWithGrouping()).toMatchObject({ failed: 1, ids: ['a'] })
+  vi.unstubAllEnvs()
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 3, ids: ['b', 'c', 'a'] })
+})
+
+test('a memo that iCloud has brought only half of gets its words once it is whole', async () => {
+  await makeMemos(['a'], ['a'])
+  const path = join(SYNCED_STORE_RECORDINGS_DIR, 'a.m4a')
+  const whole = readFileSync(path)
+  writeFileSync(path, whole.subarray(0, whole.length / 2))
+  expect(await processPendingWithGrouping()).toMatchObject({ failed: 1 })
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
+  writeFileSync(path, whole)
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
 })
 

@@ -102,7 +102,7 @@ async function workThrough(
     giveUpDeadlyTake(index, library)
     return findUnfinishedTake(index)
   })
-  const readProgress = () => withIndex((index) => readLibraryProgress(index, unfinished))
+  const readProgress = () => withIndex((index) => readLibraryProgress(index, library, unfinished))
   let progress = readProgress()
   const pending = selectPendingRecordings(library, progress)
   let waiting = pastLibraryHorizon(pending, readLibraryHorizon(), progress.requested)
@@ -117,15 +117,19 @@ async function workThrough(
 
   const result: PassResult = { processed: 0, failed: 0, ids: [], pendingCount: waiting.length }
   let left = library
+  let isOver = false
   for (let [take] = waiting; take; [take] = waiting) {
-    if (control?.shouldStop()) {
+    // The speech model may go meanwhile. Without it every recording would fail.
+    if (isOver || control?.shouldStop() || !whisperPresent()) {
       logger.info('watch.pass.stopped', { done: result.ids.length, left: waiting.length })
       break
     }
     const { sourceId } = take
-    if (progress.requested.includes(sourceId)) logger.info('watch.process.requested', logged(take))
+    const isRequested = progress.requested.includes(sourceId)
+    if (isRequested) logger.info('watch.process.requested', logged(take))
     // Its file may have moved or gone since the library was listed.
     const resolvedBackupPath = await source.resolveAudio(take)
+    const isSecondTry = !isRequested && resolvedBackupPath !== null && progress.secondTries.includes(sourceId)
     if (resolvedBackupPath) {
       const isDone = await processTake({ ...take, resolvedBackupPath }, withIndex)
       result[isDone ? 'processed' : 'failed']++
@@ -138,6 +142,8 @@ async function workThrough(
     } catch {
       progress = { ...progress, requested: [] }
     }
+    // What was in the way still is, for the others as well. The next pass begins with another one of them.
+    isOver = isSecondTry && progress.secondTries.includes(sourceId)
     const stillPending = selectPendingRecordings(left, progress)
     waiting = pastLibraryHorizon(stillPending, readLibraryHorizon(), progress.requested)
   }

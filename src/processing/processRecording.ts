@@ -60,7 +60,8 @@ export function storeFailure(
   error: string,
 ) {
   withTransaction(index, () => {
-    if (getTitleSuggestion(index, sourceId)) return
+    const stored = getTitleSuggestion(index, sourceId)
+    if (stored && stored.status !== 'failed') return
     upsertTitleSuggestion(index, {
       sourceId,
       originalTitle: title,
