@@ -1,6 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { makeMemoLibrary, TITLE } from '../../../test/memoLibrary.ts'
+import { readyAnalysis } from '../../analysis/analysisRows.ts'
+import { ANALYZER_VERSION } from '../../analysis/analyzerVersion.ts'
+import { aggregateContentStyle } from '../../analysis/contentStyle.ts'
+import { upsertAnalysis } from '../../database/analyses.ts'
 import { setUserVersion } from '../../database/migrate.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
 import { setRecordingState } from '../../database/recordingState.ts'
@@ -93,6 +97,14 @@ test('a run outlasts the client that began it, and tells what became of its take
     },
   })
   expect((await send('GET', '/api/library/slices')).body).toMatchObject({ pendingCount: 0 })
+})
+
+test('a take that was listened to and never written down still waits for a run', async () => {
+  await makeMemoLibrary(['heard', 'new'])
+  const { send } = await startTestServer()
+  const heard = { ...aggregateContentStyle([]), analyzerVersion: ANALYZER_VERSION }
+  withIndex((index) => upsertAnalysis(index, readyAnalysis('heard', heard)))
+  expect((await send('GET', '/api/library/slices')).body).toMatchObject({ pendingCount: 2 })
 })
 
 test('a run is paused, resumed and cancelled', async () => {

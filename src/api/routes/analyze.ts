@@ -13,6 +13,7 @@ import type {
   LibrarySummary,
 } from '../../shared/analyzeRun.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
+import { listDoneIds } from '../../title/titleRun.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import {
   AnalyzeRunConflictError,
@@ -85,11 +86,13 @@ async function sendSlices({ server, response }: ApiCall) {
   if (!syncedStoreExists()) return sendJson(response, 200, none)
   const recordings = await listUndeleted(server)
   const durations = new Map(recordings.map((record) => [record.sourceId, record.durationSeconds]))
-  const { analyzed, run } = server.withIndex((index) => ({
+  const { analyzed, named, run } = server.withIndex((index) => ({
     analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
+    named: listDoneIds(index),
     run: describeRun(index),
   }))
-  const pending = selectPending(recordings, analyzed)
+  // A run that was cut off leaves many that it had only listened to, and only the next one gives them their words.
+  const pending = selectPending(recordings, new Set([...named].filter((id) => analyzed.has(id))))
   const rate = rateFromRun(run?.kind === 'first-use' ? run : null, durations)
   const body: LibrarySlicesResponse = {
     pendingCount: pending.length,
