@@ -7,6 +7,7 @@ import { listAnalyzedSourceIds } from '../database/progress.ts'
 import { getRecordingState } from '../database/recordingState.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
+import { startAwakeClock } from '../runtime/awakeClock.ts'
 import { memoryHeadroom } from '../runtime/hardware.ts'
 import {
   isAbortError,
@@ -66,6 +67,7 @@ class BatchRun {
   /** Apart, since to write a take down takes many times as long as to tell its sound. */
   readonly #soundEta = new RollingEta()
   readonly #titleEta = new RollingEta()
+  readonly #clock = startAwakeClock()
   readonly #analyzedIds: string[] = []
   #failedCount = 0
   #bytesProcessed = 0
@@ -88,6 +90,8 @@ class BatchRun {
       for (const [before, tier] of tiers.entries()) await this.#workOn(tier, before)
     } catch (error) {
       if (!isRunCancelledError(error)) throw error
+    } finally {
+      this.#clock.stop()
     }
     if (!control?.cancelled && (this.#analyzedIds.length || this.#titledIds.length)) {
       this.#report({ phase: 'grouping' })
@@ -186,7 +190,7 @@ class BatchRun {
   /** One that can't be heard doesn't stop the others. */
   async #hear(take: VoiceMemoRecord): Promise<HeardTake> {
     const { sourceId } = take
-    const startedAt = Date.now()
+    const startedAt = this.#clock.now()
     let heard: AcousticAnalysis
     try {
       heard = await classifyAudioFile({
@@ -200,7 +204,7 @@ class BatchRun {
       return { ok: false, error: errorMessage(error), failedCount: ++this.#failedCount }
     }
     this.#withIndex((index) => upsertAnalysis(index, readyAnalysis(sourceId, heard)))
-    this.#soundEta.observe(Date.now() - startedAt, soundWork(take))
+    this.#soundEta.observe(this.#clock.now() - startedAt, soundWork(take))
     const { contentStyle, confidence } = heard
     return { ok: true, contentStyle, confidence, okCount: this.#analyzedIds.push(sourceId) }
   }
@@ -221,7 +225,7 @@ class BatchRun {
           const take = byId.get(sourceId)
           if (!take) return
           // Counted from here, a run that was paused before this take isn't taken for a slow one.
-          if (step === 'preparing') begunAt = Date.now()
+          if (step === 'preparing') begunAt = this.#clock.now()
           this.#report({
             phase: 'titles',
             currentStep: step,
@@ -233,7 +237,7 @@ class BatchRun {
         onProgress: (event) => {
           const take = event.phase === 'item' && byId.get(event.sourceId)
           if (!take) return
-          this.#titleEta.observe(Date.now() - begunAt, this.#titleWork(take))
+          this.#titleEta.observe(this.#clock.now() - begunAt, this.#titleWork(take))
           const { index, total, suggestedTitle: newTitle } = event
           this.#report({
             phase: 'titles',
