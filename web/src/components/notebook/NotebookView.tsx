@@ -1,5 +1,5 @@
 import './notebook.css'
-import { type CSSProperties, useMemo } from 'react'
+import { type CSSProperties, useMemo, useState } from 'react'
 import { listRowId } from '../../data/takeFamilies.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useEdition } from '../../state/edition.tsx'
@@ -39,6 +39,8 @@ export default function NotebookView() {
   const { quiet, toggleQuiet, searchBox } = useFindShortcut()
   const { phase, goTo } = useArrival(memos, { ...choice, year }, choose)
   const blank = useBlankTrack(goTo)
+  // Not the panel's own: that gives way to the blank track.
+  const [repeats, setRepeats] = useState(false)
   const open = useOpenTrack(memos, shown, choice, { heldTrackId: blank.heldTrackId, isBlank: blank.isOpen })
 
   // Of a take it's the row of its family.
@@ -114,7 +116,15 @@ export default function NotebookView() {
             <NewTrackDraft onCreated={blank.onCreated} onDone={blank.onDone} />
           </main>
         ) : (
-          <TrackPanel memo={open} arrival={phase} quiet={quiet} onQuiet={toggleQuiet} onTrackMade={goTo} />
+          <TrackPanel
+            memo={open}
+            arrival={phase}
+            repeats={repeats}
+            onRepeat={setRepeats}
+            quiet={quiet}
+            onQuiet={toggleQuiet}
+            onTrackMade={goTo}
+          />
         )}
       </div>
       <ConfirmationDialog />

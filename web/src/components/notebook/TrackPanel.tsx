@@ -41,21 +41,23 @@ interface OpenTrackProps {
   memo: Memo
   /** On the way from one track to another. */
   arrival: 'out' | 'in' | null
+  repeats: boolean
+  onRepeat: (repeats: boolean) => void
   onTrackMade: (id: string) => void
 }
 
 /** Everything about the open track. */
-function OpenTrack({ memo, arrival, onTrackMade }: OpenTrackProps) {
+function OpenTrack({ memo, arrival, repeats, onRepeat, onTrackMade }: OpenTrackProps) {
   const { id, recording, day } = memo
   const trackId = trackKey(recording)
   const time = timeOfDay(recording.recordedAt)
-  const { repeats, toggleRepeat } = useRepeat(recording)
+  useRepeat(recording, repeats)
   const player = (
     <NotebookPlayer
       key={id}
       recording={recording}
       repeats={repeats}
-      onToggleRepeat={toggleRepeat}
+      onToggleRepeat={() => onRepeat(!repeats)}
       onClipMade={onTrackMade}
     />
   )

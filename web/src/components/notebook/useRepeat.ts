@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef } from 'react'
 import { resolveTrimWindow } from '#shared/trimWindow.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
@@ -8,10 +8,9 @@ import { getPlaybackPosition, seekPlayback } from '../player/playbackPosition.ts
 /** A track that stops this close to its end has come to it; before that, somebody paused it. */
 const END_SECONDS = 0.3
 
-/** Whether the open track begins again when it's over. */
-export function useRepeat(recording: UiRecording) {
+/** Has the open track begin again when it's over, if it's to repeat. */
+export function useRepeat(recording: UiRecording, repeats: boolean) {
   const { state, dispatch } = useLibrary()
-  const [repeats, setRepeats] = useState(false)
   const { recordingId, playing } = state.playback
   const playingId = playing && recordingId === recording.id ? recordingId : null
   const lastId = useRef(playingId)
@@ -26,5 +25,4 @@ export function useRepeat(recording: UiRecording) {
     seekPlayback(trim.startSeconds, length, trim)
     dispatch({ type: 'PLAY' })
   }, [playingId, recordingId, repeats, recording, dispatch])
-  return { repeats, toggleRepeat: () => setRepeats(!repeats) }
 }
