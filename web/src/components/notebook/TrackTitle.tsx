@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef } from 'react'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 
 interface TitleFieldProps {
@@ -11,10 +11,12 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const focusedBefore = useRef<Element | null>(null)
   const ended = useRef(false)
+  // The track may get another title meanwhile. Whoever typed nothing doesn't want the old one back.
+  const [first] = useState(title)
   const end = (typed?: string) => {
     if (ended.current) return
     ended.current = true
-    onEnd(typed)
+    onEnd(typed === first ? undefined : typed)
   }
   const endNow = useRef(end)
   endNow.current = end
@@ -50,7 +52,7 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
       rows={1}
       spellCheck={false}
       className="track-title editing"
-      defaultValue={title}
+      defaultValue={first}
       onKeyDown={onKeyDown}
       onBlur={(event) => end(event.currentTarget.value)}
     />
