@@ -8,8 +8,8 @@ import { nearestClock } from '../../lib/clock.ts'
 import type { DialogAnchor } from '../../lib/placeAbove.ts'
 import { keep } from '../../state/trackCommands.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { Bar } from './Bar.tsx'
 import { shortDate } from './memoDates.ts'
-
 import { type Memo, memoLines } from './memos.ts'
 import { rowTitleLook } from './panel.ts'
 import { RecordingTypes } from './RecordingTypes.tsx'
@@ -17,12 +17,6 @@ import { SwipeRow } from './SwipeRow.tsx'
 
 /** More than the widest column can show. */
 const SHOWN_WORDS = 200
-
-const Bar = () => (
-  <span aria-hidden className="text-line">
-    |
-  </span>
-)
 
 interface ClickKeys {
   metaKey: boolean

@@ -1,7 +1,9 @@
+import { Fragment } from 'react'
 import { helpIdFor, takeNames } from '../../data/edition.ts'
 import type { FamilyTranscriptTab } from '../../data/takeFamilies.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { Bar } from './Bar.tsx'
 
 interface TakeTabsProps {
   tabs: readonly FamilyTranscriptTab[]
@@ -20,17 +22,19 @@ export function TakeTabs({ tabs, shownId, onChoose }: TakeTabsProps) {
       data-help={helpIdFor('notebook-track/take-tabs', edition)}
       className="take-tabs"
     >
-      {tabs.map(({ id, label }) => (
-        <NotebookButton
-          key={id}
-          role="tab"
-          size="sm"
-          data-take-id={id}
-          aria-selected={id === shownId}
-          onClick={() => onChoose(id)}
-        >
-          {label}
-        </NotebookButton>
+      {tabs.map(({ id, label }, at) => (
+        <Fragment key={id}>
+          {at > 0 && <Bar />}
+          <NotebookButton
+            role="tab"
+            size="sm"
+            data-take-id={id}
+            aria-selected={id === shownId}
+            onClick={() => onChoose(id)}
+          >
+            {label}
+          </NotebookButton>
+        </Fragment>
       ))}
     </div>
   )
