@@ -350,7 +350,7 @@ test.each(['preparing', 'transcribing'] as const)(
   },
 )
 
-test('a title that fails leaves the words; one that lacks its model leaves the take to a later run', async () => {
+test('a title that fails leaves the words and the title before it; one that lacks its model leaves the take to a later run', async () => {
   const take = await makeTake()
   await unloadLocalTitleModel()
   renameSync(titleModel, `${titleModel}.away`)
@@ -367,4 +367,11 @@ test('a title that fails leaves the words; one that lacks its model leaves the t
   renameSync(`${titleModel}.away`, titleModel)
   await run(take)
   expect(stored(take).title?.suggestedTitle).toBe(TITLE)
+
+  await unloadLocalTitleModel()
+  renameSync(titleModel, `${titleModel}.away`)
+  writeFileSync(titleModel, 'no model')
+  expect(await run(take, { force: true })).toMatchObject({ failedCount: 1 })
+  expect(stored(take).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
+  renameSync(`${titleModel}.away`, titleModel)
 })
