@@ -10,6 +10,7 @@ const LATER = '2999-01-01T00:00:00.000Z'
 test.each([
   ['ffmpeg failed (1): /Volumes/Tapes/a.m4a: Permission denied', LATER, true],
   ['ENOSPC: no space left on device, mkdtemp', LATER, true],
+  ['spawn /Applications/Pellucrane.app/Contents/Resources/bin/ffmpeg ENOENT', LATER, true],
   ['ffmpeg failed (1): moov atom not found', LATER, false],
   ['ffmpeg failed (1): moov atom not found', '2026-01-01T00:00:00.000Z', true],
 ])('"%s" at %s gives another chance: %s', (error, failedAt, expected) =>

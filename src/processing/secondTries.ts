@@ -3,8 +3,8 @@ import type { Failure } from '../database/progress.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 
 /**
- * What the system and the tools say when there's no room, a folder can't be read or is gone for a while, or a model is
- * missing, broken or has crashed. A whisper that has no room leaves an empty file.
+ * What the system and the tools say when there's no room, a folder can't be read or is gone for a while, a tool is missing
+ * as while the app is updated, or a model is missing, broken or has crashed. A whisper without room leaves an empty file.
  */
 const NOT_THE_RECORDINGS_FAULT = new RegExp(
   [
@@ -14,6 +14,9 @@ const NOT_THE_RECORDINGS_FAULT = new RegExp(
     'Operation not permitted',
     'Input/output error',
     'No such file or directory',
+    'Audio not found',
+    'ENOENT',
+    'not found at',
     'is not downloaded yet',
     'failed to initialize whisper context',
     'The title process',
