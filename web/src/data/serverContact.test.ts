@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { request } from './api/requests.ts'
-import { onServerContact, serverContact } from './serverContact.ts'
+import { askServer, onServerContact, serverContact } from './serverContact.ts'
 
 test('a server that is gone is asked for until it answers, and is back for a while', async () => {
   vi.useFakeTimers()
@@ -30,4 +30,32 @@ test('a server that is gone is asked for until it answers, and is back for a whi
   await vi.advanceTimersByTimeAsync(20_000)
   expect(heard.at(-1)).toBe('there')
   expect(fetched.mock.calls.length).toBe(asked)
+})
+
+test('a server that hangs counts as gone until it answers', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const patience = new AbortController()
+    setTimeout(() => patience.abort(), ms)
+    return patience.signal
+  })
+  let goOn = () => {}
+  const hangs = new Promise<void>((resolve) => {
+    goOn = resolve
+  })
+  vi.stubGlobal('fetch', (_url: string, { signal }: RequestInit = {}) =>
+    Promise.race([hangs, new Promise((_, reject) => signal?.addEventListener('abort', reject))]),
+  )
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+
+  void askServer()
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect(serverContact()).toBe('lost')
+  goOn()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(serverContact()).toBe('back')
 })

@@ -6,6 +6,8 @@ const ASK_AGAIN_MS = 1000
 const BACK_MS = 8000
 /** After this long without any answer a quiet window makes sure. */
 const SILENCE_MS = 2000
+/** Even a busy server answers long before. One that hangs takes what is changed meanwhile with it, like one that's gone. */
+const PATIENCE_MS = 8000
 
 let contact: ServerContact = 'there'
 let heardAt = 0
@@ -56,7 +58,8 @@ const isThere = () => {
 }
 
 /** The smallest thing to ask for: any answer will do. */
-export const askServer = () => fetch('/api/edition').then(serverAnswered, serverMissed)
+export const askServer = () =>
+  fetch('/api/edition', { signal: AbortSignal.timeout(PATIENCE_MS) }).then(serverAnswered, serverMissed)
 
 /** A request reached nobody. The server is asked until it answers; nothing else need wait for that. */
 export function serverMissed() {
