@@ -50,6 +50,20 @@ const joinQuay = (index: Database, sourceId: string) =>
     setTakeFamilyName(index, sourceId, name, 'Quay')
   })
 
+test('words that the user typed and then deleted can be put back', async () => {
+  const { put, send } = await startLibrary([recordingOf('memo')])
+  const segments = [{ t: 0, text: 'The ferry leaves', chords: 'Am' }]
+  await put('memo/transcript', { segments })
+  await put('memo/transcript', { segments: [] })
+  await put('memo/transcript', { segments: [] })
+  expect(await send('GET', '/api/recordings/memo/saved-texts')).toMatchObject({
+    body: { texts: [{ n: 1, text: 'The ferry leaves' }] },
+  })
+  expect(await send('POST', '/api/recordings/memo/saved-texts/1/restore')).toMatchObject({
+    body: { transcript: { segments } },
+  })
+})
+
 test('a new title goes to the takes that are still called after the old one, and to the phone', async () => {
   const { index, put, ops } = await startLibrary([
     recordingOf('memo', { title: 'Quay' }),

@@ -6,6 +6,7 @@ import {
   setRecordingLabels,
   syncCategoryTags,
 } from '../../database/labels.ts'
+import { keepText } from '../../database/savedTexts.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
@@ -102,6 +103,9 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
       const unseen = known && unseenWords(index, sourceId, [known, segments])
       if (unseen) return { unseen }
       if (!segments.length) {
+        const cleared = getTranscript(index, sourceId)
+        // All of a song is selected and deleted by two keys, and what was typed exists nowhere else.
+        if (cleared && hasUserWords(cleared) && cleared.text.trim()) keepText(index, cleared)
         clearUserTranscript(index, sourceId)
         return { transcript: null }
       }
