@@ -89,6 +89,16 @@ test('a refused edit is taken back too where the server has no news to send', as
   expect([server.lists, record('A')?.tags]).toEqual([2, []])
 })
 
+test('whoever has a track open stays there when a change is refused', async () => {
+  const { server, store } = await openLibrary()
+  store.dispatch({ type: 'SELECT_RECORDING', id: 'B' })
+  server.refuseNext('recordings/labels')
+  store.dispatch({ type: 'SET_TRIAGE', id: 'B', triage: 'keepers' })
+  await settle()
+  expect(store.value().unsaved).toMatch(/wasn’t saved/)
+  expect(store.value().state.activeRecordingId).toBe('B')
+})
+
 test('a full load leaves open what is being typed, as long as it is listed', async () => {
   const { server, store } = await openLibrary()
   store.dispatch({ type: 'START_TITLE_EDIT', id: 'B' })
@@ -254,14 +264,14 @@ test('an undo that works on the server is followed by a refresh, or by a full lo
   importOf(async () => {
     server.recordings = recordingsOf('A')
   })
-  store.dispatch({ type: 'SELECT_RECORDING', id: 'A' })
+  store.dispatch({ type: 'TOGGLE_CHECKBOX', id: 'A' })
   store.undo()
   await settle()
-  expect(store.value()).toMatchObject({ visible: [{ id: 'A' }], activeRecording: { id: 'A' } })
+  expect(store.value()).toMatchObject({ visible: [{ id: 'A' }], state: { selectedIds: ['A'] } })
   importOf(() => Promise.reject(new Error('gone')))
   store.undo()
   await settle()
-  expect(store.value()).toMatchObject({ activeRecording: null, lastUndone: { label: 'Import', seq: 2 } })
+  expect(store.value()).toMatchObject({ state: { selectedIds: [] }, lastUndone: { label: 'Import', seq: 2 } })
 })
 
 test('archiving asks first or not, as the user prefers at that moment', async () => {

@@ -249,14 +249,18 @@ export class LibraryStore {
     try {
       const loaded = await this.#fetchLibrary()
       if (!loaded) return
-      const typedId = this.#state.titleEditingId ?? this.#editedWordsId
-      const typed = recordingNowOf(loaded.library.recordings, typedId)
+      const { titleEditingId, activeRecordingId } = this.#state
+      const { recordings } = loaded.library
+      const typed = recordingNowOf(recordings, titleEditingId ?? this.#editedWordsId)
+      // The next key must not mean another track because the last change was refused.
+      const open = typed ?? recordingNowOf(recordings, activeRecordingId)
       this.#apply(
         { type: 'LOAD_SUCCESS', ...loaded.library },
         { type: 'SET_SONG_GROUPS', groups: loaded.groups },
         // Nothing is refreshed while a question or a title is open, so neither may lose its place on screen.
         { type: 'CANCEL_CONFIRM' },
-        typed ? { type: 'SELECT_RECORDING', id: typed.id } : { type: 'END_TITLE_EDIT' },
+        ...(typed ? [] : [{ type: 'END_TITLE_EDIT' } as const]),
+        ...(open ? [{ type: 'SELECT_RECORDING', id: open.id } as const] : []),
       )
     } catch (error) {
       if (load !== this.#loads) return
