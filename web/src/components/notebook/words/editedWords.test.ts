@@ -30,6 +30,11 @@ test.each<[string, string[], string[]]>([
   ['a blank line', [FERRY, '', ' ', QUAY, SAILS, SEA, AGAIN], ['C', 'G', 'Am', '-', 'F']],
   ['a line rewritten', [FERRY, 'Waiting here', SAILS, SEA, AGAIN], ['C', 'G', 'Am', '-', 'F']],
   ['two for one', [FERRY, 'Waiting here', 'so long', SAILS], ['C', 'G', '-', 'Am']],
+  [
+    'lines joined',
+    [FERRY, `${QUAY} ${SAILS}`, `${SEA}, ${AGAIN}`],
+    ['C', `${'G'.padEnd(QUAY.length + 1)}Am`, `${' '.repeat(SEA.length + 2)}F`],
+  ],
   ['all rewritten', ['One', 'two'], ['C', 'G']],
   ['lines moved', [SAILS, SEA, FERRY, QUAY, AGAIN], ['Am', '-', 'C', 'G', 'F']],
 ])('chords stay over their words in the text view: %s', (_what, lines, chords) => {
@@ -38,6 +43,9 @@ test.each<[string, string[], string[]]>([
 
 test('styles of chords go along, and in the chords view every row stays where it was typed', () => {
   expect(segmentsOf(edited([QUAY]))).toEqual([{ ...KNOWN[1], t: 0 }])
+  expect(segmentsOf(edited([`${FERRY} ${QUAY}`]))).toMatchObject([
+    { chordMarks: [{ start: FERRY.length + 1, end: FERRY.length + 2, style: 'regular' }] },
+  ])
   expect(segmentsOf(edited([QUAY], 'chords'))).toMatchObject([{ text: QUAY, chords: 'C' }])
 })
 

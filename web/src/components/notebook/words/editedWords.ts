@@ -1,4 +1,4 @@
-import type { TranscriptSegment } from '#shared/transcript.ts'
+import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { buildLyricSegments, type EditorSeed } from '../../../data/transcriptEdit.ts'
 import { sameValue } from '../../../state/withChanges.ts'
@@ -44,6 +44,29 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
   return sources
 }
 
+/** The rows of lines that became one, each over its own words. Their order is that of the lines. */
+function joinedChords(line: string, old: EditorSeed, oldIndexes: readonly number[]) {
+  let chords = ''
+  let marks: TextMark[] | undefined
+  let from = 0
+  for (const index of oldIndexes) {
+    const words = old.lines[index]?.trim() ?? ''
+    const column = Math.max(from, line.indexOf(words, from))
+    from = column + words.length
+    const row = old.chords[index] ?? ''
+    if (!row.trim()) continue
+    const place = chords ? Math.max(column, chords.length + 1) : column
+    const moved = old.chordMarks[index]?.map((mark) => ({
+      ...mark,
+      start: mark.start + place,
+      end: mark.end + place,
+    }))
+    chords = chords.padEnd(place) + row
+    if (moved) marks = [...(marks ?? []), ...moved]
+  }
+  return { chords, marks }
+}
+
 /** Nobody sees the chords in the text view, so each row follows the words that it stood over. */
 function followingChords(lines: readonly string[], old: EditorSeed) {
   const withWords = (all: readonly string[]) => [...all.keys()].filter((index) => all[index]?.trim())
@@ -53,11 +76,26 @@ function followingChords(lines: readonly string[], old: EditorSeed) {
   const oldIndexes = withWords(old.lines)
   const chords = lines.map(() => '')
   const chordMarks: EditorSeed['chordMarks'] = lines.map(() => undefined)
-  const sources = chordSources(textsAt(lines, indexes), textsAt(old.lines, oldIndexes))
+  const texts = textsAt(lines, indexes)
+  const oldTexts = textsAt(old.lines, oldIndexes)
+  const sources = chordSources(texts, oldTexts)
+  const taken = new Set(sources)
   for (const [at, index] of indexes.entries()) {
-    const oldIndex = oldIndexes[sources[at] ?? -1] ?? -1
+    const source = sources[at] ?? -1
+    const oldIndex = oldIndexes[source] ?? -1
     chords[index] = old.chords[oldIndex] ?? ''
     chordMarks[index] = old.chordMarks[oldIndex]
+    const line = texts[at] ?? ''
+    if (source < 0 || line === oldTexts[source]) continue
+    const isJoined = (other: number) => !taken.has(other) && line.includes(oldTexts[other] ?? '\n')
+    let first = source
+    while (isJoined(first - 1)) first--
+    let last = source
+    while (isJoined(last + 1)) last++
+    if (first === last) continue
+    const joined = joinedChords(line, old, oldIndexes.slice(first, last + 1))
+    chords[index] = joined.chords
+    chordMarks[index] = joined.marks
   }
   return { chords, chordMarks }
 }
