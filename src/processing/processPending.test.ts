@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
+import { recordMemo } from '../../test/recordMemo.ts'
 import { makeCommand } from '../../test/standIns.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
@@ -61,6 +62,15 @@ test('a pass takes up first what was asked for, and looks anew before every take
   })
   // What failed is tried again only for whoever waits for it.
   expect(await processPendingWithGrouping()).toMatchObject({ ids: ['d'] })
+})
+
+test('what was recorded and asked for after a pass began comes next all the same', async () => {
+  await makeMemos(['a', 'b', 'c'], [])
+  const control = beforeEachTake(() => {
+    recordMemo('just sung')
+    ask('just sung', '2026-03-21T10:00:00.000Z')
+  })
+  expect(await processPendingWithGrouping(control)).toMatchObject({ ids: ['a', 'just sung', 'b', 'c'] })
 })
 
 test('a pass that is told to stop leaves the rest to the next', async () => {

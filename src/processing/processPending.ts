@@ -89,15 +89,21 @@ async function processTake(take: VoiceMemoRecord, withIndex: WithIndex) {
   }
 }
 
+/** Somebody who has just sung something asks for it, and the library may have been listed hours ago. */
+async function listNewcomers({ source, library }: Listing, requested: readonly string[]) {
+  const known = new Set(library.map(({ sourceId }) => sourceId))
+  if (requested.every((id) => known.has(id))) return []
+  const listed = await source.listRecordings({ limit: LIBRARY_LIMIT })
+  return listed.filter(({ sourceId }) => !known.has(sourceId))
+}
+
 /**
  * Works on what waits for it, one recording at a time. That may take hours, so what comes next, and whether it still waits,
  * is read anew each time.
  */
-async function workThrough(
-  { source, library }: Listing,
-  control: PassControl | undefined,
-  withIndex: WithIndex,
-) {
+async function workThrough(listing: Listing, control: PassControl | undefined, withIndex: WithIndex) {
+  const { source } = listing
+  let { library } = listing
   const unfinished = withIndex((index) => {
     giveUpDeadlyTake(index, library)
     return findUnfinishedTake(index)
@@ -144,6 +150,9 @@ async function workThrough(
     }
     // What was in the way still is, for the others as well. The next pass begins with another one of them.
     isOver = isSecondTry && progress.secondTries.includes(sourceId)
+    const newcomers = await listNewcomers({ source, library }, progress.requested)
+    library = [...newcomers, ...library]
+    left = [...newcomers, ...left]
     const stillPending = selectPendingRecordings(left, progress)
     waiting = pastLibraryHorizon(stillPending, readLibraryHorizon(), progress.requested)
   }
