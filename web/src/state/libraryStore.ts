@@ -117,9 +117,9 @@ export class LibraryStore {
 
   /** What waits for a server that's away goes with the window, so the browser asks first. */
   #keepPage = (event: BeforeUnloadEvent) => {
-    if (serverContact() !== 'lost') return
+    // A busy window may be gone before it hears more of its end than this.
     leaveField()
-    if (this.#edits.areUnderWay) event.preventDefault()
+    if (serverContact() === 'lost' && this.#edits.areUnderWay) event.preventDefault()
   }
 
   #leavePage = () => {
