@@ -34,6 +34,7 @@ export async function openApp() {
   await rows(page).first().waitFor()
   return {
     page,
+    takes: join(home, 'takes'),
     /** Asks the server as another window would. */
     send: async (method: string, path: string, body: object) => {
       const reply = await fetch(`${server.origin}/api/${path}`, { method, body: JSON.stringify(body) })

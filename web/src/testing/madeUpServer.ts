@@ -58,6 +58,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
     return () => answer()
   }
 
+  /** The bytes of the take that's being recorded. */
+  let written = 0
   const change = (id: string, news: Partial<ApiRecording>) => {
     server.recordings = server.recordings.map((known) => (known.id === id ? { ...known, ...news } : known))
   }
@@ -84,6 +86,12 @@ export function madeUpServer(recordings: ApiRecording[]) {
       for (const id of ids) change(id, { deleted: state === 'trashed' })
       return { ok: true }
     },
+    'POST recordings/A/takes': () => ({ id: 'take:1', takeNumber: 2 }),
+    'POST takes/take%3A1/audio': ({ body }) => {
+      written += (body as Uint8Array).length
+      return { written }
+    },
+    'POST takes/take%3A1/finish': () => ({ saved: null }),
     'GET recordings/A': () => server.recordings.find(({ id }) => id === 'A'),
     'PUT recordings/A/transcript': ({ body }) => {
       const { segments } = body as { segments: TranscriptSegment[] }
@@ -101,7 +109,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
   async function answer(url: string, init: RequestInit = {}) {
     const method = init.method ?? 'GET'
     const path = url.replace('/api/', '').replace(/\?.*/, '')
-    const body: unknown = typeof init.body === 'string' ? JSON.parse(init.body) : null
+    const body: unknown = typeof init.body === 'string' ? JSON.parse(init.body) : (init.body ?? null)
     if (server.isGone) throw new TypeError('Failed to fetch')
     if (method !== 'GET') server.edits.push([path, body])
     if (refused.delete(path)) return Response.json({ error: 'No' }, { status: 400 })

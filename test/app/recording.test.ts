@@ -1,0 +1,112 @@
+import { readdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Page } from 'playwright'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { readWavFormat, WAV_HEADER_BYTES, wavSeconds } from '../../src/audio/floatWav.ts'
+import { getProcessingRequest } from '../../src/database/processingRequests.ts'
+import { openApp, rows } from './openApp.ts'
+
+/** In place of a microphone, an input that counts its samples. */
+const MICROPHONE = `
+  navigator.mediaDevices.enumerateDevices = async () => [{ kind: 'audioinput' }]
+  navigator.mediaDevices.getUserMedia = async () => {
+    const track = new MediaStreamTrackGenerator({ kind: 'audio' })
+    const writer = track.writable.getWriter()
+    const [sampleRate, numberOfChannels, numberOfFrames] = [48_000, 2, 4800]
+    const began = performance.now()
+    let played = 0
+    const playing = setInterval(async () => {
+      while (track.readyState === 'live' && played < (performance.now() - began) * 96) {
+        const data = Float32Array.from({ length: numberOfFrames * numberOfChannels }, () => played++)
+        const timestamp = 1000 * performance.now()
+        writer.write(
+          new AudioData({ format: 'f32', sampleRate, numberOfFrames, numberOfChannels, timestamp, data }),
+        ).catch(() => clearInterval(playing))
+      }
+    }, 20)
+    globalThis.unplug = () => writer.close()
+    return new MediaStream([track])
+  }
+`
+
+const record = (page: Page) => page.getByRole('button', { name: /^Record/ })
+const stop = (page: Page) => page.getByRole('button', { name: 'Stop recording' })
+const clock = (page: Page, time: string) => page.getByRole('timer').filter({ hasText: time })
+
+// What goes to the encoder then stays as it is.
+beforeEach(() => void vi.stubEnv('FFMPEG_PATH', '/bin/false'))
+
+async function openWithMicrophone() {
+  const app = await openApp()
+  await app.page.addInitScript(MICROPHONE)
+  await app.page.reload()
+  await rows(app.page).first().click()
+  return app
+}
+
+/** How long the only recording is, when it holds each sample in its order. */
+function secondsIn(takes: string) {
+  const [name = ''] = readdirSync(takes).filter((file) => file.endsWith('.wav'))
+  const path = join(takes, name)
+  const held = readFileSync(path).subarray(WAV_HEADER_BYTES)
+  const wrongAt = Array.from({ length: held.length / 4 }, (_, at) => held.readFloatLE(4 * at)).findIndex(
+    (sample, at) => sample !== at,
+  )
+  expect(wrongAt).toBe(-1)
+  const format = readWavFormat(path)
+  return format && wavSeconds(format, held.length)
+}
+
+test('a take is saved sample for sample and has its place in its family, though the server is slow and answers get lost', async () => {
+  const { page, takes, openIndex } = await openWithMicrophone()
+  let requests = 0
+  await page.route('**/api/takes/**', async (route) => {
+    requests += 1
+    const fate = requests % 4
+    if (fate === 1) return route.abort()
+    const reply = await route.fetch()
+    if (fate === 2) return route.abort()
+    await new Promise((resolve) => setTimeout(resolve, 100 * fate))
+    await route.fulfill({ response: reply })
+  })
+  await record(page).click()
+  await clock(page, '0:04').waitFor()
+  await stop(page).click()
+  await page.getByRole('tab', { name: 'Take 2', selected: true }).waitFor()
+  const seconds = secondsIn(takes)
+  expect(seconds).toBeGreaterThan(4)
+  const [id] = readdirSync(takes).flatMap((name) => /^take-(.+)\.wav$/.exec(name)?.[1] ?? [])
+  expect(getProcessingRequest(openIndex(), `take:${id}`)?.requestedBy).toBe('record-a-take')
+  expect(await page.getByRole('alert').allTextContents()).toEqual([])
+})
+
+test('what is typed on a words-only track while the server dies under its recording is there, with all that it had got', async () => {
+  const { page, takes, killServer, startServer } = await openWithMicrophone()
+  await page.getByRole('button', { name: 'Add New' }).click()
+  await page.getByRole('textbox', { name: 'Lyrics' }).fill('Low tide')
+  await page.keyboard.press('Escape')
+  const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+  await words.filter({ hasText: 'Low tide' }).waitFor()
+  await record(page).click()
+  await words.click()
+  await page.keyboard.press('End')
+  await page.keyboard.type(' and')
+  await clock(page, '0:02').waitFor()
+  await killServer()
+  await page.getByText('server has stopped').waitFor()
+  await page.keyboard.type(' a boat')
+  await startServer()
+  await page
+    .getByRole('alert')
+    .filter({ hasText: 'ended early: Pellucrane’s server was restarted. 0:0' })
+    .waitFor()
+  // The recording has taken the track's place by now, and the caret is still where it was.
+  await page.getByRole('button', { name: 'Play recording', disabled: false }).waitFor()
+  await page.keyboard.type(' of ours')
+  await page.keyboard.press('Escape')
+  await words.filter({ hasText: 'Low tide and a boat of ours' }).waitFor()
+  expect(secondsIn(takes)).toBeGreaterThanOrEqual(2)
+  expect(readdirSync(takes).filter((name) => name.startsWith('note-'))).toEqual([])
+  await page.reload()
+  await page.getByText('Low tide and a boat of ours').first().waitFor()
+})

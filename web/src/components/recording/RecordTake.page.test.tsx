@@ -1,0 +1,92 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { requestNewRecording } from '../../state/newRecordingLatch.ts'
+import { madeUpMicrophone } from '../../testing/madeUpMicrophone.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+
+/** A machine that has this microphone, or none yet, and lets the window use it or not. */
+function stubMicrophone({ isThere = true, isAllowed = true } = {}) {
+  const machine = { isThere, isAllowed }
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () =>
+    machine.isThere ? [{ kind: 'audioinput' } as MediaDeviceInfo] : [],
+  )
+  vi.spyOn(navigator.permissions, 'query').mockImplementation(
+    async () => ({ state: machine.isAllowed ? 'granted' : 'denied' }) as PermissionStatus,
+  )
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
+    if (!machine.isAllowed) throw new DOMException('', 'NotAllowedError')
+    const { track, play } = madeUpMicrophone()
+    // Until it's closed.
+    const playing = setInterval(() => play().catch(() => clearInterval(playing)), 10)
+    return new MediaStream([track])
+  })
+  return machine
+}
+
+beforeEach(() => () => vi.restoreAllMocks())
+
+/** The next test has a server of its own, which must know nothing of this take. */
+async function stop() {
+  await userEvent.click(button('Stop recording'))
+  await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+}
+
+test.each([
+  ['isAllowed', 'Let Pellucrane use the microphone', 'Open System Settings'],
+  ['isThere', 'Plug in or choose a microphone', 'Open Sound Settings'],
+] as const)(
+  'a microphone without %s is seen to first, and the recording then begins by itself',
+  async (missing, title, lead) => {
+    const machine = stubMicrophone({ [missing]: false })
+    const { server } = await openWindow()
+    await userEvent.click(button('Record a Take'))
+    await expect.element(page.getByRole('region', { name: title })).toBeInTheDocument()
+    await expect.element(button(lead)).toBeInTheDocument()
+    await userEvent.click(button('Not now'))
+    await userEvent.click(button('Record a Take'))
+    await expect.element(button(lead)).toBeInTheDocument()
+    expect(server.edits).toEqual([])
+
+    machine[missing] = true
+    window.dispatchEvent(new Event('focus'))
+    await expect.element(button('Stop recording')).toBeInTheDocument()
+    expect(server.edits[0]).toEqual([
+      'recordings/A/takes',
+      { sampleRate: 48_000, channels: 2, inputName: expect.any(String) },
+    ])
+    await stop()
+  },
+)
+
+test('a recording that cannot begin says why, until the next one does', async () => {
+  stubMicrophone()
+  const { server, says } = await openWindow()
+  server.refuseNext('recordings/A/takes')
+  await userEvent.click(button('Record a Take'))
+  await says('The recording couldn’t begin. No')
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  expect(document.body.textContent).not.toContain('couldn’t begin')
+  await stop()
+})
+
+test('while one track is recorded, others wait and the panel stays with it', async () => {
+  stubMicrophone()
+  await openWindow({}, [wireRecording({ id: 'A' }), wireRecording({ id: 'B', suggestedTitle: 'Harbour' })])
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  await userEvent.click(document.querySelector('[data-id="B"]') as HTMLElement)
+  requestNewRecording()
+  await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
+  await stop()
+  await expect.element(page.getByRole('heading', { name: 'Harbour' })).toBeInTheDocument()
+})
+
+test('a family that is full records no more takes', async () => {
+  await openWindow({}, [wireRecording({ id: 'A', familyTakesUsed: 7 })])
+  await expect.element(button('This track has its 7 takes')).toHaveAttribute('aria-disabled', 'true')
+  await expect.element(page.getByText("7 takes — that's the limit")).toBeInTheDocument()
+})

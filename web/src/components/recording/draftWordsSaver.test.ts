@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { DraftWordsSaver, readKeptDraft } from './draftWordsSaver.ts'
+
+const stored = new Map<string, string>()
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  stored.clear()
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => stored.get(key) ?? null,
+    setItem: (key: string, value: string) => stored.set(key, value),
+    removeItem: (key: string) => stored.delete(key),
+  })
+  return () => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  }
+})
+
+/** A server that takes a second for each save. */
+function typeInto() {
+  const sent: string[] = []
+  const failures: (string | null)[] = []
+  const server = { refuses: false }
+  const send = (how: string) => async (_: string, segments: readonly { text: string }[]) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000))
+    if (server.refuses) throw new Error('No')
+    sent.push(`${how} ${segments.map(({ text }) => text).join('/')}`)
+  }
+  const words = new DraftWordsSaver({
+    create: send('create'),
+    update: send('update'),
+    onCreated: () => sent.push('created'),
+    onFailed: (message) => failures.push(message),
+  })
+  return { words, sent, failures, server }
+}
+
+test('words are saved once the typing rests, and blank ones never', async () => {
+  const { words, sent } = typeInto()
+  words.type('  ')
+  await vi.advanceTimersByTimeAsync(5000)
+  words.type('a')
+  await vi.advanceTimersByTimeAsync(1400)
+  words.type('a\n\nb')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sent).toEqual(['create a//b', 'created'])
+  expect(await words.save()).toBe(true)
+  expect(sent).toHaveLength(2)
+})
+
+test('a save is over only when the newest words are saved, too', async () => {
+  const { words, sent } = typeInto()
+  words.type('a')
+  const saving = words.save()
+  await vi.advanceTimersByTimeAsync(500)
+  words.type('ab')
+  words.type('abc')
+  const isSaved = vi.fn()
+  void saving.then(isSaved)
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isSaved).not.toHaveBeenCalled()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(isSaved).toHaveBeenCalledWith(true)
+  expect(sent).toEqual(['create a', 'created', 'update abc'])
+  expect(readKeptDraft()).toBeNull()
+})
+
+test('what the server refuses is told, stays for the next window, and is sent again under the same id', async () => {
+  const { words, failures, server } = typeInto()
+  server.refuses = true
+  words.type('a')
+  const saving = words.save()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(await saving).toBe(false)
+  expect(failures).toEqual(['No'])
+
+  const next = typeInto()
+  expect([next.words.id, next.words.text]).toEqual([words.id, 'a'])
+  void next.words.save()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(next.sent).toEqual(['create a', 'created'])
+  expect(next.failures).toEqual([null])
+})
