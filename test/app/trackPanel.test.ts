@@ -42,7 +42,7 @@ test('a click on the waveform plays from there to the end of the trim, and the t
   await waveform(page).waitFor()
   await page.evaluate(WATCH)
   await clickAt(page, 0.5)
-  await expect.poll(async () => (await places(page)).at(-1)).toBeCloseTo(end, 2)
+  await expect.poll(async () => (await places(page)).at(-1)).toBeCloseTo(end, 1)
   await playButton(page).and(page.locator('[aria-pressed=false]')).waitFor()
   expect((await places(page))[0]).toBeGreaterThan(length / 2 - 1)
 

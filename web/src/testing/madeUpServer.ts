@@ -55,6 +55,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
         answer = resolve
       }),
     )
+    // A test that failed before it said so must not leave the next ones waiting.
+    onTestFinished(() => answer())
     return () => answer()
   }
 
