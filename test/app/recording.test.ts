@@ -98,7 +98,7 @@ test('what is typed on a words-only track while the server dies under its record
   await startServer()
   await page
     .getByRole('alert')
-    .filter({ hasText: 'ended early: Pellucrane’s server was restarted. 0:0' })
+    .filter({ hasText: 'ended early: a restart or another window interrupted it. 0:0' })
     .waitFor()
   // The recording has taken the track's place by now, and the caret is still where it was.
   await page.getByRole('button', { name: 'Play recording', disabled: false }).waitFor()

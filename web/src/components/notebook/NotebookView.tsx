@@ -37,8 +37,8 @@ export default function NotebookView() {
   const edition = useEdition()
   const { memos, years, year, shown, counts, choice, choose } = useNotebookList(state.recordings)
   const { quiet, toggleQuiet, searchBox } = useFindShortcut()
-  const { phase, goTo } = useArrival(memos, { ...choice, year }, choose)
-  const blank = useBlankTrack(goTo)
+  const { phase, goTo, show } = useArrival(memos, { ...choice, year }, choose)
+  const blank = useBlankTrack(show)
   // Not the panel's own: that gives way to the blank track.
   const [repeats, setRepeats] = useState(false)
   const open = useOpenTrack(memos, shown, choice, { heldTrackId: blank.heldTrackId, isBlank: blank.isOpen })

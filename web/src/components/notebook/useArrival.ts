@@ -9,13 +9,13 @@ const STEP_MS = 250
 
 const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
-/** Goes from the open track to one that was just made, and shows it in the list. */
+/** Shows a track that was just made, in the list too: at once, or going there from the one that's open. */
 export function useArrival(
   memos: readonly Memo[],
   choice: NotebookFilter,
   choose: (change: Partial<NotebookFilter>) => void,
 ) {
-  const { state, dispatch, refresh } = useLibrary()
+  const { dispatch, refresh } = useLibrary()
   const [phase, setPhase] = useState<'out' | 'in' | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [])
@@ -32,11 +32,9 @@ export function useArrival(
   })
   const goTo = useStableCallback(async (id: string) => {
     await refresh({ force: true })
-    // Somebody may be typing on it.
-    if (id === state.activeRecordingId) return show(id)
     if (!isCalm()) setPhase('out')
     clearTimeout(timer.current)
     timer.current = setTimeout(() => arrive(id), isCalm() ? 0 : STEP_MS)
   })
-  return { phase, goTo }
+  return { phase, goTo, show }
 }

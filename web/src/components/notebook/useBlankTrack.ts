@@ -16,7 +16,7 @@ interface Opening {
 }
 
 /** When the panel shows the blank track, and which track it must show while something is recorded on that. */
-export function useBlankTrack(goTo: (id: string) => void) {
+export function useBlankTrack(show: (id: string) => void) {
   const { state, dispatch } = useLibrary()
   const { activeRecordingId } = state
   const recorder = useTakeRecorder()
@@ -43,7 +43,7 @@ export function useBlankTrack(goTo: (id: string) => void) {
   const arrive = useStableCallback((id: string) => {
     forgetSaved(id)
     // A server that was restarted saves it some time later; the user may be elsewhere by then.
-    if (opening || activeRecordingId === id) goTo(id)
+    if (opening || activeRecordingId === id) show(id)
     setOpening(null)
   })
   useEffect(() => {
@@ -63,7 +63,7 @@ export function useBlankTrack(goTo: (id: string) => void) {
     },
     onDone: (id: string | null) => {
       setOpening(null)
-      if (id !== null) goTo(id)
+      if (id !== null) show(id)
       else if (opening?.before) dispatch({ type: 'SELECT_RECORDING', id: opening.before })
     },
   }

@@ -58,7 +58,9 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     event.preventDefault()
     const id = await saveNow()
     // Words that aren't saved stay in sight, with the reason.
-    if (id !== false) onDone(id)
+    if (id === false) return
+    if (id !== null) await refresh({ force: true })
+    onDone(id)
   }
 
   return (

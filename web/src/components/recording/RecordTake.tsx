@@ -71,6 +71,7 @@ export function RecordTake({ recordingId, beforeStart = async () => recordingId 
         {/* One button for both, so that whoever starts by a key can stop by it. */}
         <NotebookButton
           size="icon"
+          tip="brief"
           className="record-button"
           aria-label={button.label}
           aria-disabled={button.does === null}

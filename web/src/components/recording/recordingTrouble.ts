@@ -8,7 +8,7 @@ const WHY: Record<EarlyEnd, string> = {
   input: 'the microphone was unplugged or changed',
   disk_full: 'the disk is full',
   take_full: 'no recording can be longer',
-  gone: 'Pellucrane’s server was restarted',
+  gone: 'a restart or another window interrupted it',
   unsent: 'Pellucrane’s server didn’t answer',
 }
 

@@ -209,6 +209,8 @@ export class TakeRecorder {
     const earlyEnd = why ?? uploader.end ?? (isCutOff ? 'unsent' : null)
     const savedSeconds = saved?.durationSeconds ?? uploader.confirmedBytes / bytesPerSecond
     const { kind, parentId } = this.state.get()
+    // It's over for the user when the take is there to be seen.
+    if (saved) await this.#library.refresh({ force: true })
     this.#active = null
     this.meter.set(SILENCE)
     this.#set({
@@ -220,13 +222,16 @@ export class TakeRecorder {
     // A server that was restarted is still at it: it has its place once it has a family, or the words of its track.
     const hasPlace = ({ takeOf, transcript }: ApiRecording) =>
       kind === 'take' ? takeOf !== null : parentId === null || transcript !== null
-    if (saved || (await waitForTake(takeId, hasPlace))) await this.#show(takeId, kind)
+    if (!saved) {
+      if (!(await waitForTake(takeId, hasPlace))) return
+      await this.#library.refresh({ force: true })
+    }
+    await this.#follow(takeId, kind)
   }
 
-  /** Shows it in the library, as being processed until that is done. */
-  async #show(takeId: string, kind: RecorderState['kind']) {
+  /** Shows a take of the library as being processed until that is done. */
+  async #follow(takeId: string, kind: RecorderState['kind']) {
     const { dispatch, refresh } = this.#library
-    await refresh({ force: true })
     this.#set(kind === 'new' ? { newRecordingId: takeId } : { savedTakeId: takeId })
     dispatch({ type: 'SET_ANALYZING', id: takeId })
     await waitForTake(takeId, takeProcessingSettled)
