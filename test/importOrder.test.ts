@@ -42,6 +42,8 @@ const OFFERED = [
   'settings/settingsTabs.ts',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',
+  'tuner/TunerButton.tsx',
+  'tuner/TunerProvider.tsx',
 ]
 
 /** It chooses what fills the window, so it alone imports whole screens. */

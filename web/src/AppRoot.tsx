@@ -1,5 +1,6 @@
 import { AppShell } from './components/AppShell.tsx'
 import { TakeRecorderProvider } from './components/recording/TakeRecorderProvider.tsx'
+import { TunerProvider } from './components/tuner/TunerProvider.tsx'
 import { EditionProvider } from './state/edition.tsx'
 import { LibraryProvider } from './state/library.tsx'
 import { SettingsProvider } from './state/settings.tsx'
@@ -10,7 +11,9 @@ export const AppRoot = () => (
     <SettingsProvider>
       <LibraryProvider>
         <TakeRecorderProvider>
-          <AppShell />
+          <TunerProvider>
+            <AppShell />
+          </TunerProvider>
         </TakeRecorderProvider>
       </LibraryProvider>
     </SettingsProvider>

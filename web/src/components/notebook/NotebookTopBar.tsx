@@ -1,8 +1,10 @@
 import { ThemeButton } from '../topBar/ThemeButton.tsx'
 import { TopBar } from '../topBar/TopBar.tsx'
+import { TunerButton } from '../tuner/TunerButton.tsx'
 
 export const NotebookTopBar = () => (
   <TopBar>
+    <TunerButton />
     <ThemeButton data-help="notebook-top-bar/sun-or-moon" />
   </TopBar>
 )

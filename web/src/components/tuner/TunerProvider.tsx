@@ -1,0 +1,56 @@
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import { showsTuner } from '../../data/edition.ts'
+import { onWindowEvent, TUNER_EVENT } from '../../data/windowEvents.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { useEdition } from '../../state/edition.tsx'
+import { useLibrary } from '../../state/library.tsx'
+import { takeHoldsMicrophone } from '../recording/recordingOwner.ts'
+import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
+import { Tuner } from './tuner.ts'
+
+interface TunerAccess {
+  tuner: Tuner
+  /** This edition has one. */
+  available: boolean
+  open: () => void
+}
+
+const TunerContext = createContext<TunerAccess | null>(null)
+
+export function TunerProvider({ children }: { children: ReactNode }) {
+  const { dispatch } = useLibrary()
+  const { phase } = useTakeRecorder()
+  const available = showsTuner(useEdition())
+  const [tuner] = useState(() => new Tuner())
+  const canListen = available && !takeHoldsMicrophone(phase)
+
+  const open = useStableCallback(() => {
+    if (!canListen || tuner.state.get().phase !== 'closed') return
+    dispatch({ type: 'PAUSE' })
+    void tuner.listen()
+  })
+  useEffect(() => tuner.watchPage(), [tuner])
+  useEffect(() => {
+    if (!canListen) tuner.close()
+  }, [tuner, canListen])
+  useEffect(() => {
+    if (!available) return undefined
+    return onWindowEvent(TUNER_EVENT, () => {
+      dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })
+      open()
+    })
+  }, [available, dispatch, open])
+
+  return <TunerContext value={{ tuner, available, open }}>{children}</TunerContext>
+}
+
+/** What the tuner hears, and the way to open and set it. */
+export function useTuner() {
+  const access = useContext(TunerContext)
+  if (!access) throw new Error('useTuner must be used inside TunerProvider')
+  const { tuner, available, open } = access
+  const state = useSyncExternalStore(tuner.state.subscribe, tuner.state.get)
+  const { close, setTuning, setLocked } = tuner
+  const toggle = state.phase === 'closed' ? open : close
+  return { ...state, available, open, close, toggle, setTuning, setLocked }
+}

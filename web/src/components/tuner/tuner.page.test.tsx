@@ -1,0 +1,89 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { sayOnWindow, TUNER_EVENT } from '../../data/windowEvents.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const panel = page.getByRole('dialog', { name: 'Tuner' })
+const says = (text: string) => expect.element(panel.getByRole('status')).toHaveTextContent(text)
+
+/** A microphone in front of an instrument with one string, which sounds until the test ends. */
+function stubInstrument({ hz = 110, isThere = true } = {}) {
+  const machine = { isThere, tracks: [] as MediaStreamTrack[] }
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () =>
+    machine.isThere ? [{ kind: 'audioinput' } as MediaDeviceInfo] : [],
+  )
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
+    const context = new AudioContext()
+    const heard = new MediaStreamAudioDestinationNode(context)
+    const string = new OscillatorNode(context, { frequency: hz })
+    string.connect(heard)
+    string.start()
+    machine.tracks.push(...heard.stream.getTracks())
+    return heard.stream
+  })
+  return machine
+}
+
+beforeEach(() => {
+  localStorage.removeItem('pellucrane.tuner.tuning')
+  return () => vi.restoreAllMocks()
+})
+
+test('the tuner names the string that sounds, in the tuning that was chosen, until it’s closed', async () => {
+  const { tracks } = stubInstrument()
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await says('A20In tune')
+  await expect.element(panel.getByRole('meter', { name: 'Cents off' })).toHaveAttribute('aria-valuenow', '0')
+
+  await userEvent.click(panel.getByRole('button', { name: 'G3' }))
+  await says('G3−1000Tune up')
+  await userEvent.click(panel.getByRole('radio', { name: 'Open G' }))
+  await says('G2+200Tune down')
+
+  await userEvent.keyboard('{Escape}')
+  await expect.element(panel).not.toBeInTheDocument()
+  expect(document.activeElement).toBe(button('Tuner').element())
+  expect(tracks.map(({ readyState }) => readyState)).toEqual(['ended'])
+  sayOnWindow(TUNER_EVENT)
+  await expect.element(panel.getByRole('radio', { name: 'Open G' })).toBeChecked()
+})
+
+test('without an input it says so, and listens as soon as there is one', async () => {
+  const machine = stubInstrument({ isThere: false })
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await expect.element(panel.getByRole('button', { name: 'Open Sound Settings' })).toBeInTheDocument()
+  machine.isThere = true
+  navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
+  await says('A2')
+
+  // Another input has taken its place.
+  navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
+  await expect.poll(() => machine.tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'live'])
+  await says('A2')
+})
+
+test('a recording has the microphone to itself', async () => {
+  stubInstrument()
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await says('A2')
+  await userEvent.click(button('Record a Take'))
+  await expect.element(panel).not.toBeInTheDocument()
+  await expect.element(button('Tuner')).toHaveAttribute('data-tip', 'Tuner (after the recording)')
+  sayOnWindow(TUNER_EVENT)
+  await expect.element(panel).not.toBeInTheDocument()
+  await userEvent.click(button('Stop recording'))
+  await expect.element(button('Tuner')).toHaveAttribute('data-tip', 'Tuner')
+})
+
+test('the work edition has no tuner', async () => {
+  localStorage.setItem('pellucrane.edition', 'work')
+  await openWindow()
+  sayOnWindow(TUNER_EVENT)
+  await expect.element(button('Tuner')).not.toBeInTheDocument()
+  await expect.element(panel).not.toBeInTheDocument()
+  localStorage.removeItem('pellucrane.edition')
+})
