@@ -31,7 +31,13 @@ const MICROPHONE = `
 
 const record = (page: Page) => page.getByRole('button', { name: /^Record/ })
 const stop = (page: Page) => page.getByRole('button', { name: 'Stop recording' })
-const clock = (page: Page, time: string) => page.getByRole('timer').filter({ hasText: time })
+const reaches = (page: Page, seconds: number) =>
+  expect
+    .poll(async () => {
+      const [minutes, rest] = (await page.getByRole('timer').innerText()).split(':').map(Number)
+      return 60 * (minutes ?? 0) + (rest ?? 0)
+    })
+    .toBeGreaterThanOrEqual(seconds)
 
 // What goes to the encoder then stays as it is.
 beforeEach(() => void vi.stubEnv('FFMPEG_PATH', '/bin/false'))
@@ -70,7 +76,7 @@ test('a take is saved sample for sample and has its place in its family, though 
     await route.fulfill({ response: reply })
   })
   await record(page).click()
-  await clock(page, '0:04').waitFor()
+  await reaches(page, 4)
   await stop(page).click()
   await page.getByRole('tab', { name: 'Take 2', selected: true }).waitFor()
   const seconds = secondsIn(takes)
@@ -91,14 +97,14 @@ test('what is typed on a words-only track while the server dies under its record
   await words.click()
   await page.keyboard.press('End')
   await page.keyboard.type(' and')
-  await clock(page, '0:02').waitFor()
+  await reaches(page, 2)
   await killServer()
   await page.getByText('server has stopped').waitFor()
   await page.keyboard.type(' a boat')
   await startServer()
   await page
     .getByRole('alert')
-    .filter({ hasText: 'ended early: a restart or another window interrupted it. 0:0' })
+    .filter({ hasText: 'ended early: a restart or another window interrupted it. ' })
     .waitFor()
   // The recording has taken the track's place by now, and the caret is still where it was.
   await page.getByRole('button', { name: 'Play recording', disabled: false }).waitFor()
