@@ -50,10 +50,13 @@ async function isAllowed() {
   }
 }
 
+/** An input may be faster, but then a low note would take more samples than whoever looks at them has. */
+const FASTEST_RATE = 96_000
+
 /** At the input's own rate nothing is converted on the way. */
 function contextFor({ sampleRate }: MediaTrackSettings) {
   try {
-    return new AudioContext(sampleRate ? { sampleRate } : {})
+    return new AudioContext(sampleRate ? { sampleRate: Math.min(sampleRate, FASTEST_RATE) } : {})
   } catch {
     return new AudioContext()
   }

@@ -8,13 +8,13 @@ const panel = page.getByRole('dialog', { name: 'Tuner' })
 const says = (text: string) => expect.element(panel.getByRole('status')).toHaveTextContent(text)
 
 /** A microphone in front of an instrument with one string, which sounds until the test ends. */
-function stubInstrument({ hz = 110, isThere = true } = {}) {
+function stubInstrument({ hz = 110, sampleRate = 48_000, isThere = true } = {}) {
   const machine = { isThere, tracks: [] as MediaStreamTrack[] }
   vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockImplementation(async () =>
     machine.isThere ? [{ kind: 'audioinput' } as MediaDeviceInfo] : [],
   )
   vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockImplementation(async () => {
-    const context = new AudioContext()
+    const context = new AudioContext({ sampleRate })
     const heard = new MediaStreamAudioDestinationNode(context)
     const string = new OscillatorNode(context, { frequency: hz })
     string.connect(heard)
@@ -63,6 +63,13 @@ test('without an input it says so, and listens as soon as there is one', async (
   navigator.mediaDevices.dispatchEvent(new Event('devicechange'))
   await expect.poll(() => machine.tracks.map(({ readyState }) => readyState)).toEqual(['ended', 'live'])
   await says('A2')
+})
+
+test('a low string is heard through the fastest of inputs, too', async () => {
+  stubInstrument({ hz: 73.42, sampleRate: 192_000 })
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await says('E2−200Tune up')
 })
 
 test('a recording has the microphone to itself', async () => {
