@@ -80,7 +80,8 @@ export function TunerPanel({ onClose }: { onClose: () => void }) {
   const close = useStableCallback(onClose)
   useEffect(() => {
     const key = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return
+      // A question on top of it comes first.
+      if (event.key !== 'Escape' || event.defaultPrevented || document.querySelector(':modal')) return
       event.preventDefault()
       close()
     }

@@ -65,6 +65,35 @@ test('without an input it says so, and listens as soon as there is one', async (
   await says('A2')
 })
 
+test('a window that’s covered stops listening, but waits for what is allowed in System Settings meanwhile', async () => {
+  const machine = stubInstrument({ isThere: false })
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await expect.element(panel.getByRole('button', { name: 'Open Sound Settings' })).toBeInTheDocument()
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  document.dispatchEvent(new Event('visibilitychange'))
+  machine.isThere = true
+  window.dispatchEvent(new Event('focus'))
+  await says('A2')
+  document.dispatchEvent(new Event('visibilitychange'))
+  await expect.element(panel).not.toBeInTheDocument()
+  expect(machine.tracks.map(({ readyState }) => readyState)).toEqual(['ended'])
+})
+
+test('Escape is for the question that lies over the tuner first', async () => {
+  stubInstrument()
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await userEvent.click(button('Archive this'))
+  const question = page.getByRole('alertdialog')
+  await expect.element(question).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(question).not.toBeInTheDocument()
+  await expect.element(panel).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(panel).not.toBeInTheDocument()
+})
+
 test('a low string is heard through the fastest of inputs, too', async () => {
   stubInstrument({ hz: 73.42, sampleRate: 192_000 })
   await openWindow()
