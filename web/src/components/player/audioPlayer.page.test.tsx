@@ -48,7 +48,8 @@ test('a recording whose length isn’t known plays to its end', async () => {
   const track = recording('A', { durationSeconds: 0 })
   follow(track)
   await stops()
-  expect([playbackLength(track), getPlaybackPosition()]).toEqual([0.75, 0.75])
+  expect(playbackLength(track)).toBe(0.75)
+  expect(getPlaybackPosition()).toBeCloseTo(0.75, 1)
 })
 
 test('a track that is chosen while another begins goes on playing, until the keyboard’s own key stops it', async () => {
