@@ -4,7 +4,7 @@ import type { StoredSettings } from '#shared/settings.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
 import type { LabelPatch } from '../data/api/edits.ts'
-import { wireWords } from './recordings.ts'
+import { wireRecording, wireWords } from './recordings.ts'
 
 interface Asked {
   method: string
@@ -87,6 +87,12 @@ export function madeUpServer(recordings: ApiRecording[]) {
       const { ids, state } = body as { ids: string[]; state: string }
       for (const id of ids) change(id, { deleted: state === 'trashed' })
       return { ok: true }
+    },
+    'POST new-note': ({ body }) => {
+      const { id, segments } = body as { id: string; segments: TranscriptSegment[] }
+      const [first] = segments
+      server.recordings = [...server.recordings, wireRecording({ id, suggestedTitle: first?.text ?? null })]
+      return { id }
     },
     'POST recordings/A/takes': () => ({ id: 'take:1', takeNumber: 2 }),
     'POST takes/take%3A1/audio': ({ body }) => {

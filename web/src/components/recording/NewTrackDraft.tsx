@@ -22,6 +22,9 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   const { kind, phase } = useTakeRecorder()
   const [error, setError] = useState<string | null>(null)
   const isLeft = useRef(false)
+  const recordBlock = useRef<HTMLDivElement>(null)
+  // An idea doesn't wait: Return records it.
+  useEffect(() => recordBlock.current?.querySelector('button')?.focus(), [])
   const tell = useStableCallback(async (id: string) => {
     await refresh({ force: true })
     if (!isLeft.current) onCreated(id)
@@ -48,23 +51,19 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     }
   }, [words])
 
-  /** The words' track; false when not all of them are saved. */
-  const saveNow = async () => {
-    if (!words.text.trim()) return null
-    return (await unlessLost(words.save(), false)) && words.id
-  }
+  const saveNow = () => unlessLost(words.save(), false)
+  const beforeStart = async () => (hasWords ? (await saveNow()) && words.id : null)
   const leave = async (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || isRecording) return
     event.preventDefault()
-    const id = await saveNow()
     // Words that aren't saved stay in sight, with the reason.
-    if (id === false) return
-    if (id !== null) await refresh({ force: true })
-    onDone(id)
+    if (!(await saveNow())) return
+    if (words.trackId !== null) await refresh({ force: true })
+    onDone(words.trackId)
   }
 
   return (
-    <article data-help="notebook-track" className="track">
+    <article data-help="notebook-track" className="track" onKeyDown={(event) => void leave(event)}>
       <header>
         <p className="text-small text-faint">New recording</p>
         <h2 className="text-title font-semibold">New Recording</h2>
@@ -72,8 +71,8 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
       <section aria-label="No audio yet" className="text-soft">
         {isRecording ? 'Recording…' : 'No audio yet'}
       </section>
-      <div data-help="notebook-track/new-recording">
-        <RecordTake recordingId={hasWords ? words.id : null} beforeStart={saveNow} />
+      <div ref={recordBlock} data-help="notebook-track/new-recording">
+        <RecordTake recordingId={hasWords ? words.id : null} beforeStart={beforeStart} />
         {/* Its place is kept: the first letter mustn't move the field it's typed in. */}
         <p className="min-h-4 text-small text-faint">{hasWords && !isRecording && 'Saving as you type…'}</p>
       </div>
@@ -89,7 +88,6 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
           words.type(currentTarget.value)
         }}
         onBlur={() => void words.save()}
-        onKeyDown={(event) => void leave(event)}
       />
       {error && (
         <p role="alert" className="words-note">

@@ -55,6 +55,11 @@ export class DraftWordsSaver {
     return this.#text
   }
 
+  /** The track that the words are, once they have been saved. */
+  get trackId() {
+    return this.#saved === null ? null : this.id
+  }
+
   type(text: string) {
     this.#text = text
     writeStored(DRAFT_KEY, text.trim() ? JSON.stringify({ id: this.id, text }) : null)

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { requestNewRecording } from '../../state/newRecordingLatch.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+
+const words = page.getByRole('textbox', { name: 'Lyrics' })
+const heading = (name: string) => page.getByRole('heading', { name, exact: true })
+
+test('the blank track opens over any other, and is left for that one or for what was typed', async () => {
+  const { server } = await openWindow()
+  await userEvent.click(document.querySelector('[data-id="B"]') as HTMLElement)
+  requestNewRecording()
+  await expect.element(heading('New Recording')).toBeInTheDocument()
+  await expect.element(page.getByRole('button', { name: 'Record', exact: true })).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(heading('Night drive')).toBeInTheDocument()
+  expect(document.querySelector('[data-id="B"]')?.ariaPressed).toBe('true')
+
+  requestNewRecording()
+  await userEvent.fill(words, 'Low tide')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(heading('Low tide')).toBeInTheDocument()
+  expect(server.edits).toHaveLength(1)
+})
+
+test('words that the server refuses stay in the field, and nothing is recorded on older ones', async () => {
+  const { server, says } = await openWindow()
+  requestNewRecording()
+  await userEvent.fill(words, 'Low tide')
+  server.refuseNext('new-note')
+  await userEvent.click(page.getByRole('button', { name: 'Record', exact: true }))
+  await says('Not saved yet: No')
+  await expect.element(words).toHaveValue('Low tide')
+  expect(server.edits.map((edit) => (edit as string[])[0])).toEqual(['new-note'])
+  localStorage.clear()
+})
