@@ -1,4 +1,12 @@
-import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from 'react'
 import { watchClicks } from '../lib/clickedButtons.ts'
 import { LibraryStore } from './libraryStore.ts'
 import { libraryKeyDown } from './listKeys.ts'
@@ -11,7 +19,7 @@ const StoreContext = createContext<LibraryStore | null>(null)
 export function LibraryProvider({ children }: { children: ReactNode }) {
   const { askBeforeArchiving } = usePreferences()
   const [store] = useState(() => new LibraryStore())
-  useEffect(() => {
+  useLayoutEffect(() => {
     store.askBeforeArchiving = askBeforeArchiving
   }, [store, askBeforeArchiving])
   useEffect(() => store.start(), [store])
