@@ -32,6 +32,7 @@ async function startRecorder(options?: TestServerOptions) {
       const reply = await send('POST', `/api/${path}`, body)
       return { ...reply, body: reply.body as Body }
     },
+    put: async (path: string, body: unknown) => (await send('PUT', `/api/${path}`, body)).body,
     sing: async (id: string, offset: number | string, bytes = HALF_SECOND) => {
       const reply = await ask(`/api/takes/${id}/audio?offset=${offset}`, {
         method: 'POST',
@@ -122,7 +123,7 @@ test('what cannot be recorded is refused, with what the window has to know', asy
 })
 
 test('typed words are a track, and belong to the recording that is made on it', async () => {
-  const { get, post, sing } = await startRecorder()
+  const { get, post, put, sing } = await startRecorder()
   const blank = { status: 400, body: { error: 'Type some text first' } }
   expect(await post('new-note', { segments: [{ t: 0, text: ' ' }] })).toEqual(blank)
   expect(await post('new-note')).toEqual(blank)
@@ -143,6 +144,10 @@ test('typed words are a track, and belong to the recording that is made on it', 
     transcript: { segments: words },
   })
   expect(await get(note)).toEqual({ error: 'Recording not found' })
+  // Somebody was still typing on it.
+  const longer = [...words, { t: 0, text: 'and a boat' }]
+  const saved = await put(`recordings/${note}/transcript`, { segments: longer, knownSegments: words })
+  expect(saved).toMatchObject({ id: begun.id, transcript: { segments: longer } })
   expect((await post('new-recording', { ...MONO, fromNote: 'take:1' })).body).toMatchObject({
     title: expect.stringMatching(/^New Recording, /),
   })

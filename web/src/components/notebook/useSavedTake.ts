@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
 
 /** Goes to the words of a take that was just saved, once it's among those of the open track. */
@@ -8,6 +9,8 @@ export function useSavedTake(tabs: readonly { id: string }[], choose: (id: strin
   useEffect(() => {
     if (savedTakeId === null || !isTab) return
     forgetSaved(savedTakeId)
+    // A recording may end by itself while somebody types.
+    if (isTypingTarget(document.activeElement)) return
     choose(savedTakeId)
     requestAnimationFrame(() => {
       const tab = document.querySelector<HTMLElement>(`[data-take-id="${CSS.escape(savedTakeId)}"]`)
