@@ -2,6 +2,7 @@ import './recording.css'
 import { takeNames } from '../../data/edition.ts'
 import { familyIsFull } from '../../data/takeFamilies.ts'
 import { elapsedClock } from '../../lib/clock.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
@@ -37,12 +38,12 @@ function Running({ isSaving }: { isSaving: boolean }) {
 interface RecordTakeProps {
   /** A track, a words-only track to record on, or null for a new recording. */
   recordingId: string | null
-  /** Answers what to record on instead, or false to record nothing. */
-  beforeStart?: () => Promise<string | null | false>
+  /** Answers what to record on, or false to record nothing. */
+  beforeStart: () => Promise<string | null | false>
 }
 
 /** Records a take of a track, or a new recording, and leads to whatever the microphone still needs. */
-export function RecordTake({ recordingId, beforeStart = async () => recordingId }: RecordTakeProps) {
+export function RecordTake({ recordingId, beforeStart }: RecordTakeProps) {
   const { recordings } = useLibrary().state
   const names = takeNames(useEdition())
   const { start, stop, dismiss, ...recorder } = useTakeRecorder()
@@ -76,7 +77,10 @@ export function RecordTake({ recordingId, beforeStart = async () => recordingId 
           aria-label={button.label}
           aria-disabled={button.does === null}
           data-recording={isRunning || undefined}
-          onClick={() => void click()}
+          // A double click would end what it began.
+          onClick={(event) => {
+            if (!isSecondPress(event)) void click()
+          }}
         />
         {isRunning && <Running isSaving={phase === 'saving'} />}
         {button.note && <span className="text-soft">{button.note}</span>}

@@ -24,7 +24,7 @@ export interface SoundFormat {
 type Samples = Float32Array<ArrayBuffer>
 
 /** Of an interface with many inputs every other one goes to the same side, so that none is missed. */
-export function mixDown(samples: Samples, channels: number): Samples {
+function mixDown(samples: Samples, channels: number): Samples {
   if (channels <= MAX_TAKE_CHANNELS) return samples
   const mixed = new Float32Array((samples.length / channels) * MAX_TAKE_CHANNELS)
   for (const [at, sample] of samples.entries()) {
@@ -59,7 +59,6 @@ function joined(pieces: readonly Samples[]) {
 export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples) => void) {
   const { promise: format, resolve, reject } = Promise.withResolvers<SoundFormat>()
   const giveUp = () => reject(new Error('The microphone gives no sound.'))
-
   let endAt = Number.POSITIVE_INFINITY
 
   async function read() {
