@@ -107,3 +107,16 @@ test('a full load closes and stops what was open, and keeps filters and question
     playback: { recordingId: null, playing: false, positionSeconds: 0, speed: 2 },
   })
 })
+
+test('what is under the user’s hands on a words-only track goes on with the recording that has taken its place', () => {
+  const note = recording('note:1', { wordsOnly: true })
+  const made = recording('rec:1', { madeOn: 'note:1' })
+  const open = { activeRecordingId: 'note:1', titleEditingId: 'note:1' }
+  const state = libraryReducer(library([note], open), refresh([made]))
+  expect(state).toMatchObject({ activeRecordingId: 'rec:1', titleEditingId: 'rec:1' })
+  // An edit that was begun before.
+  const typed = libraryReducer(state, { type: 'UPDATE_TRANSCRIPT', id: 'note:1', transcript: words })
+  expect(typed.recordings[0]?.transcript).toEqual(words)
+  // As long as both are there, the track is still the track.
+  expect(libraryReducer(library([note], open), refresh([note, made]))).toMatchObject(open)
+})
