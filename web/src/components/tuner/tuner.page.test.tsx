@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { sayOnWindow, TUNER_EVENT } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
@@ -113,6 +113,17 @@ test('a recording has the microphone to itself', async () => {
   await expect.element(panel).not.toBeInTheDocument()
   await userEvent.click(button('Stop recording'))
   await expect.element(button('Tuner')).toHaveAttribute('data-tip', 'Tuner')
+})
+
+test('whoever is in tune has the record button in sight, however narrow the track is', async () => {
+  stubInstrument()
+  await page.viewport(800, 560)
+  onTestFinished(() => page.viewport(1280, 840))
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await expect.element(panel).toBeInTheDocument()
+  const record = button('Record a Take').element().getBoundingClientRect()
+  expect(panel.element().getBoundingClientRect().left).toBeGreaterThan(record.right)
 })
 
 test('the work edition has no tuner', async () => {
