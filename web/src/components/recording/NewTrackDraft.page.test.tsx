@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
@@ -33,4 +33,14 @@ test('words that the server refuses stay in the field, and nothing is recorded o
   await expect.element(words).toHaveValue('Low tide')
   expect(server.edits.map((edit) => (edit as string[])[0])).toEqual(['new-note'])
   localStorage.clear()
+})
+
+test('a recording that waits for a microphone isn’t told as one that runs', async () => {
+  const devices = vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue([])
+  onTestFinished(() => devices.mockRestore())
+  await openWindow()
+  requestNewRecording()
+  await userEvent.click(page.getByRole('button', { name: 'Record', exact: true }))
+  await expect.element(heading('Plug in or choose a microphone')).toBeInTheDocument()
+  await expect.element(page.getByRole('region', { name: 'No audio yet' })).toHaveTextContent('No audio yet')
 })

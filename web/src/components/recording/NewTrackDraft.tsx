@@ -7,6 +7,7 @@ import { useLibrary } from '../../state/library.tsx'
 import { transcriptAction } from '../../state/transcriptAction.ts'
 import { DraftWordsSaver } from './draftWordsSaver.ts'
 import { RecordTake } from './RecordTake.tsx'
+import { newRecordingRunning } from './recordingOwner.ts'
 import { useTakeRecorder } from './TakeRecorderProvider.tsx'
 
 interface NewTrackDraftProps {
@@ -19,7 +20,7 @@ interface NewTrackDraftProps {
 /** The blank track: words may be typed before there is any sound, and are its track's from then on. */
 export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   const { dispatch, refresh, sendEdit } = useLibrary()
-  const { kind, phase } = useTakeRecorder()
+  const recorder = useTakeRecorder()
   const [error, setError] = useState<string | null>(null)
   const isLeft = useRef(false)
   const recordBlock = useRef<HTMLDivElement>(null)
@@ -41,7 +42,8 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   )
   const [text, setText] = useState(words.text)
   const hasWords = text.trim() !== ''
-  const isRecording = kind === 'new' && phase !== 'idle'
+  // Also while it waits for the microphone: it will begin with the words as they are.
+  const isBegun = recorder.kind === 'new'
 
   useEffect(() => {
     isLeft.current = false
@@ -54,7 +56,7 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   const saveNow = () => unlessLost(words.save(), false)
   const beforeStart = async () => (hasWords ? (await saveNow()) && words.id : null)
   const leave = async (event: KeyboardEvent) => {
-    if (event.key !== 'Escape' || event.nativeEvent.isComposing || isRecording) return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing || isBegun) return
     event.preventDefault()
     // Words that aren't saved stay in sight, with the reason.
     if (!(await saveNow())) return
@@ -69,19 +71,19 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
         <h2 className="text-title font-semibold">New Recording</h2>
       </header>
       <section aria-label="No audio yet" className="text-soft">
-        {isRecording ? 'Recording…' : 'No audio yet'}
+        {newRecordingRunning(recorder) ? 'Recording…' : 'No audio yet'}
       </section>
       <div ref={recordBlock} data-help="notebook-track/new-recording">
         <RecordTake recordingId={hasWords ? words.id : null} beforeStart={beforeStart} />
         {/* Its place is kept: the first letter mustn't move the field it's typed in. */}
-        <p className="min-h-4 text-small text-faint">{hasWords && !isRecording && 'Saving as you type…'}</p>
+        <p className="min-h-4 text-small text-faint">{hasWords && !isBegun && 'Saving as you type…'}</p>
       </div>
       <textarea
         aria-label="Lyrics"
         data-help="notebook-track/lyrics"
         placeholder="Type lyrics…"
         className="draft-words"
-        disabled={isRecording}
+        disabled={isBegun}
         value={text}
         onChange={({ currentTarget }) => {
           setText(currentTarget.value)
