@@ -1,16 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DraftWordsSaver, readKeptDraft } from './draftWordsSaver.ts'
 
-const stored = new Map<string, string>()
+/** Its keys are those of what it holds, as in a browser. */
+class MadeUpStorage {
+  [key: string]: unknown
+  getItem(key: string) {
+    return this[key] ?? null
+  }
+  setItem(key: string, value: string) {
+    this[key] = value
+  }
+  removeItem(key: string) {
+    delete this[key]
+  }
+}
 
 beforeEach(() => {
   vi.useFakeTimers()
-  stored.clear()
-  vi.stubGlobal('localStorage', {
-    getItem: (key: string) => stored.get(key) ?? null,
-    setItem: (key: string, value: string) => stored.set(key, value),
-    removeItem: (key: string) => stored.delete(key),
-  })
+  vi.stubGlobal('localStorage', new MadeUpStorage())
   return () => {
     vi.useRealTimers()
     vi.unstubAllGlobals()
@@ -64,6 +71,19 @@ test('a save is over only when the newest words are saved, too', async () => {
   expect(isSaved).toHaveBeenCalledWith(true)
   expect(sent).toEqual(['create a', 'created', 'update abc'])
   expect(readKeptDraft()).toBeNull()
+})
+
+test('a blank track that is opened while the last one’s words are being saved has none of them', async () => {
+  const first = typeInto()
+  first.words.type('a')
+  void first.words.save()
+  const next = typeInto()
+  expect(next.words.text).toBe('')
+  next.words.type('b')
+  void next.words.save()
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(next.words.trackId).not.toBe(first.words.trackId)
+  expect([...first.sent, ...next.sent]).toEqual(['create a', 'created', 'create b', 'created'])
 })
 
 test('what the server refuses is told, stays for the next window, and is sent again under the same id', async () => {

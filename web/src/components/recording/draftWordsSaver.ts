@@ -1,12 +1,15 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import { WORDS_ONLY_PREFIX } from '#shared/sourceIds.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
-import { readStored, writeStored } from '../../lib/storage.ts'
+import { readStored, storedKeys, writeStored } from '../../lib/storage.ts'
 
 const WORDS_SAVE_DELAY_MS = 1500
 
-/** What no server has yet, for a window that ends before it does. */
-const DRAFT_KEY = 'kpl.newTrackDraft'
+/** What no server has yet, for a window that ends before it does. Each draft has a place of its own. */
+const PLACES = 'kpl.newTrackDraft.'
+
+/** They become tracks just now, so the next blank track begins without them, however long that takes. */
+const placesBeingSaved = new Set<string>()
 
 interface Draft {
   /** The words get it as a track. */
@@ -17,8 +20,8 @@ interface Draft {
 const newDraft = (): Draft => ({ id: `${WORDS_ONLY_PREFIX}${crypto.randomUUID()}`, text: '' })
 
 export function readKeptDraft(): Draft | null {
-  const kept = readStored(DRAFT_KEY)
-  return kept === null ? null : JSON.parse(kept)
+  const place = storedKeys(PLACES).find((key) => !placesBeingSaved.has(key))
+  return place === undefined ? null : { id: place.slice(PLACES.length), text: readStored(place) ?? '' }
 }
 
 type SendWords = (id: string, segments: readonly TranscriptSegment[]) => Promise<void>
@@ -55,6 +58,10 @@ export class DraftWordsSaver {
     return this.#text
   }
 
+  get #place() {
+    return PLACES + this.id
+  }
+
   /** The track that the words are, once they have been saved. */
   get trackId() {
     return this.#saved === null ? null : this.id
@@ -62,7 +69,7 @@ export class DraftWordsSaver {
 
   type(text: string) {
     this.#text = text
-    writeStored(DRAFT_KEY, text.trim() ? JSON.stringify({ id: this.id, text }) : null)
+    writeStored(this.#place, text.trim() ? text : null)
     clearTimeout(this.#timer)
     this.#timer = setTimeout(this.save, WORDS_SAVE_DELAY_MS)
   }
@@ -70,8 +77,10 @@ export class DraftWordsSaver {
   /** True once all words are saved, also those that are typed meanwhile; false when that fails. Blank ones never are. */
   save = () => {
     clearTimeout(this.#timer)
+    placesBeingSaved.add(this.#place)
     this.#running ??= this.#saveAll().finally(() => {
       this.#running = null
+      placesBeingSaved.delete(this.#place)
     })
     return this.#running
   }
@@ -91,7 +100,7 @@ export class DraftWordsSaver {
       onFailed(null)
       if (isNew) onCreated(this.id)
     }
-    writeStored(DRAFT_KEY, null)
+    writeStored(this.#place, null)
     return true
   }
 }
