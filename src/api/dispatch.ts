@@ -1,10 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { type ProRouteContext, proFeatures } from '../app/proFeatures.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { matchPath } from '../shared/matchPath.ts'
 import { BodyTooLargeError, readJsonBody } from './bodies.ts'
 import { isSameOriginRequest } from './guard.ts'
 import { sendError, sendJson, sendText } from './replies.ts'
-import { matchPath, type Route } from './route.ts'
+import type { Route } from './route.ts'
 import type { ServerState } from './serverState.ts'
 import { tryServeStatic } from './staticFiles.ts'
 

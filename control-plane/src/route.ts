@@ -1,0 +1,40 @@
+import type { IncomingHttpHeaders } from 'node:http'
+import type { ControlPlane } from './plane.ts'
+
+/** One request as a route gets it. */
+export interface Call {
+  plane: ControlPlane
+  method: string
+  /** Path and query as they were sent, which is what a device signs. */
+  target: string
+  query: URLSearchParams
+  /** The named segments of the route's path, decoded. */
+  params: Readonly<Record<string, string>>
+  headers: IncomingHttpHeaders
+  body: Buffer
+  /** Of whoever asks, as far as it can be known. */
+  address: string
+}
+
+export interface Reply {
+  status: number
+  /** Sent as JSON; without one the answer is empty. */
+  body?: unknown
+  headers?: Record<string, string>
+}
+
+export interface Route {
+  method: 'GET' | 'POST' | 'PUT'
+  /** `/v1/share/:token/stats`: a name stands for exactly one segment. */
+  path: string
+  handle: (call: Call) => Promise<Reply> | Reply
+}
+
+/** Null for a body that isn't JSON: whatever checks the fields refuses that, too. */
+export function jsonBody({ body }: Call): unknown {
+  try {
+    return JSON.parse(body.toString('utf8'))
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,4 @@
+import type { Route } from './route.ts'
+import { buildRoutes } from './routes/builds.ts'
+
+export const ROUTES: readonly Route[] = [...buildRoutes]

@@ -1,0 +1,216 @@
+import {
+  DeleteObjectCommand,
+  GetObjectCommand,
+  ListObjectsV2Command,
+  PutObjectCommand,
+  S3Client,
+  S3ServiceException,
+} from '@aws-sdk/client-s3'
+import { getSignedUrl } from '@aws-sdk/s3-request-presigner'
+import { inTurn } from './inTurn.ts'
+
+/** The bucket that holds everything the control plane keeps. */
+export interface SpacesConfig {
+  endpoint: string
+  region: string
+  bucket: string
+  accessKeyId: string
+  secretAccessKey: string
+}
+
+export interface ListedObject {
+  objectKey: string
+  sizeBytes: number
+  lastModified: string | null
+}
+
+export const PRESIGN_EXPIRES_SECONDS = 15 * 60
+
+export function readSpacesConfig(env: NodeJS.ProcessEnv = process.env): SpacesConfig | null {
+  const read = (name: string) => env[`SYNC_SPACES_${name}`]?.trim() ?? ''
+  const config = {
+    endpoint: read('ENDPOINT'),
+    region: read('REGION') || 'nyc3',
+    bucket: read('BUCKET'),
+    accessKeyId: read('KEY'),
+    secretAccessKey: read('SECRET'),
+  }
+  return Object.values(config).every(Boolean) ? config : null
+}
+
+export function createSpacesClient({ endpoint, region, accessKeyId, secretAccessKey }: SpacesConfig) {
+  return new S3Client({
+    endpoint,
+    region,
+    credentials: { accessKeyId, secretAccessKey },
+    // By default a presigned upload address demands the checksum of an empty body.
+    requestChecksumCalculation: 'WHEN_REQUIRED',
+    responseChecksumValidation: 'WHEN_REQUIRED',
+  })
+}
+
+let cached: { key: string; client: S3Client } | null = null
+
+export function getClient(config: SpacesConfig) {
+  const key = `${config.endpoint}|${config.bucket}|${config.accessKeyId}`
+  if (cached?.key !== key) cached = { key, client: createSpacesClient(config) }
+  return cached.client
+}
+
+export function resetSpacesClientCache() {
+  cached = null
+}
+
+const JSON_TYPE = 'application/json; charset=utf-8'
+
+/** With a condition the store refuses the write when another one came first. */
+async function writeJson(
+  config: SpacesConfig,
+  objectKey: string,
+  body: unknown,
+  condition: { IfMatch?: string | undefined; IfNoneMatch?: '*' } = {},
+) {
+  await getClient(config).send(
+    new PutObjectCommand({
+      Bucket: config.bucket,
+      Key: objectKey,
+      Body: JSON.stringify(body),
+      ContentType: JSON_TYPE,
+      ...condition,
+    }),
+  )
+}
+
+export const putJsonObject = (config: SpacesConfig, objectKey: string, body: unknown) =>
+  writeJson(config, objectKey, body)
+
+async function readJson(config: SpacesConfig, objectKey: string) {
+  const object = await getClient(config).send(new GetObjectCommand({ Bucket: config.bucket, Key: objectKey }))
+  const text = await object.Body?.transformToString('utf-8')
+  return { value: text ? (JSON.parse(text) as unknown) : null, etag: object.ETag }
+}
+
+/** Null when the object is empty; one that isn't there fails the call. */
+export const getJsonObject = async (config: SpacesConfig, objectKey: string) =>
+  (await readJson(config, objectKey)).value
+
+const hasStatus = (error: unknown, ...statuses: number[]) =>
+  error instanceof S3ServiceException && statuses.includes(error.$metadata.httpStatusCode ?? 0)
+
+const isMissing = (error: unknown) => hasStatus(error, 404)
+/** The object isn't as the condition of a write says, or another write of it is on its way. */
+const isOvertaken = (error: unknown) => hasStatus(error, 404, 409, 412)
+
+const nullIfMissing = (error: unknown) => {
+  if (isMissing(error)) return null
+  throw error
+}
+
+export const findJsonObject = (config: SpacesConfig, objectKey: string) =>
+  getJsonObject(config, objectKey).catch(nullIfMissing)
+
+/** Answers false, and changes nothing, when there is such an object already. */
+export async function createJsonObject(config: SpacesConfig, objectKey: string, body: unknown) {
+  try {
+    await writeJson(config, objectKey, body, { IfNoneMatch: '*' })
+    return true
+  } catch (error) {
+    if (isOvertaken(error)) return false
+    throw error
+  }
+}
+
+const UPDATE_TRIES = 20
+
+/**
+ * Writes what `change` makes of the stored record, which is null when there is none. When it answers undefined, nothing
+ * is written. No update is lost, also when another server writes the same record: then `change` is asked again.
+ */
+export function updateJsonObject(
+  config: SpacesConfig,
+  objectKey: string,
+  change: (stored: unknown) => unknown,
+) {
+  return inTurn(objectKey, async () => {
+    for (let tries = 1; ; tries++) {
+      const stored = await readJson(config, objectKey).catch(nullIfMissing)
+      const body = change(stored?.value ?? null)
+      if (body === undefined) return
+      try {
+        await writeJson(config, objectKey, body, stored ? { IfMatch: stored.etag } : { IfNoneMatch: '*' })
+        return
+      } catch (error) {
+        if (!isOvertaken(error) || tries === UPDATE_TRIES) throw error
+      }
+    }
+  })
+}
+
+/** In the store's order, ascending by key. */
+export async function listPrefix(config: SpacesConfig, prefix: string) {
+  const objects: ListedObject[] = []
+  let token: string | undefined
+  do {
+    const page = await getClient(config).send(
+      new ListObjectsV2Command({ Bucket: config.bucket, Prefix: prefix, ContinuationToken: token }),
+    )
+    for (const { Key: objectKey, Size: sizeBytes = 0, LastModified } of page.Contents ?? []) {
+      // A folder made by hand in the store's own page is an object, too.
+      if (!objectKey || objectKey.endsWith('/')) continue
+      objects.push({ objectKey, sizeBytes, lastModified: LastModified?.toISOString() ?? null })
+    }
+    token = page.IsTruncated ? page.NextContinuationToken : undefined
+  } while (token)
+  return objects
+}
+
+/** Every record under a prefix as `parse` reads it; what can't be read, or parses to null, is left out. */
+export async function loadRecords<T>(
+  config: SpacesConfig,
+  prefix: string,
+  parse: (stored: unknown) => T | null,
+) {
+  const records: T[] = []
+  for (const { objectKey } of await listPrefix(config, prefix)) {
+    const stored = await getJsonObject(config, objectKey).catch(() => null)
+    const record = parse(stored)
+    if (record !== null) records.push(record)
+  }
+  return records
+}
+
+/** One after the other; the first that fails ends the call and leaves the rest in place. */
+export async function deleteObjectKeys(config: SpacesConfig, objectKeys: readonly string[]) {
+  for (const objectKey of objectKeys) {
+    await getClient(config).send(new DeleteObjectCommand({ Bucket: config.bucket, Key: objectKey }))
+  }
+}
+
+/** With a length given, the store takes an upload of exactly that many bytes and no other. */
+export function presignPutUrl(
+  config: SpacesConfig,
+  objectKey: string,
+  contentType?: string,
+  contentLength?: number,
+) {
+  const command = new PutObjectCommand({
+    Bucket: config.bucket,
+    Key: objectKey,
+    ...(contentType && { ContentType: contentType }),
+    ...(contentLength !== undefined && { ContentLength: contentLength }),
+  })
+  return getSignedUrl(getClient(config), command, {
+    expiresIn: PRESIGN_EXPIRES_SECONDS,
+    // These two would be left out by themselves, and anything could be uploaded.
+    signableHeaders: new Set(['host', 'content-type', 'content-length']),
+  })
+}
+
+export const presignGetUrl = (
+  config: SpacesConfig,
+  objectKey: string,
+  expiresInSeconds = PRESIGN_EXPIRES_SECONDS,
+) =>
+  getSignedUrl(getClient(config), new GetObjectCommand({ Bucket: config.bucket, Key: objectKey }), {
+    expiresIn: expiresInSeconds,
+  })
