@@ -3,20 +3,9 @@ import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
+import { EVENT_COUNTER_KEYS, type EventCounter, type TelemetryEvents } from '../shared/usageReports.ts'
 
 export const TELEMETRY_STATE_PATH = join(WORKBENCH_HOME, 'telemetry.json')
-
-/** What a usage report counts. */
-const EVENT_COUNTER_KEYS = [
-  'analyzeRuns',
-  'analyzeErrors',
-  'importErrors',
-  'regroupRuns',
-  'deviceSyncRuns',
-  'trashActions',
-] as const
-
-type EventCounter = (typeof EVENT_COUNTER_KEYS)[number]
 
 interface TelemetryState {
   /** Random, so that it says nothing about whose Mac this is. */
@@ -24,7 +13,7 @@ interface TelemetryState {
   installCreatedAt: string
   /** The UTC day of the last report that arrived. */
   lastSentDate: string | null
-  counters: Record<EventCounter, number>
+  counters: TelemetryEvents
   /** There once the user has said whether anything may be sent. */
   analyticsChoiceMade?: true
 }
@@ -35,7 +24,7 @@ const textOr = <T>(value: unknown, otherwise: T) => (typeof value === 'string' ?
 const countersFrom = (counts: Record<string, unknown>) =>
   Object.fromEntries(
     EVENT_COUNTER_KEYS.map((key) => [key, isCount(counts[key]) ? counts[key] : 0]),
-  ) as TelemetryState['counters']
+  ) as TelemetryEvents
 
 /** Read anew each time, since a watcher in a process of its own counts in the same file. */
 export function readTelemetryState(): TelemetryState {

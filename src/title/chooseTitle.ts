@@ -1,6 +1,6 @@
 import type { MemoCategory } from '../shared/categories.ts'
+import { cutText } from '../shared/cutText.ts'
 import { shouldSkipTitleFromTranscript } from '../transcription/transcriptQuality.ts'
-import { cutText } from './cutText.ts'
 import { ensureDescriptiveTitle, isPlaceholderTitle, openingWordsTitle } from './descriptive.ts'
 import { inferTitleFromTranscript, noteTitleModelActivity } from './localModel.ts'
 import { noSpeechFallbackTitle, titleDate } from './noSpeechTitle.ts'

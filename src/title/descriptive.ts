@@ -1,5 +1,5 @@
+import { cutText } from '../shared/cutText.ts'
 import { isGenericTitle } from '../voice-memos/memoNames.ts'
-import { cutText } from './cutText.ts'
 
 export const MIN_TITLE_WORDS = 5
 export const MAX_TITLE_WORDS = 12

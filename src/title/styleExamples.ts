@@ -1,4 +1,4 @@
-import { cutText } from './cutText.ts'
+import { cutText } from '../shared/cutText.ts'
 
 /** A title that the user put in place of the machine's, with the words of that recording. */
 export interface TitleStyleExample {
