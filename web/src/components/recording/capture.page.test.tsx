@@ -20,12 +20,16 @@ const countOf = (samples: readonly number[]) => {
   return wrongAt < 0 ? samples.length : `${samples[wrongAt]} at ${wrongAt}`
 }
 
+function beBusy(ms: number) {
+  const until = performance.now() + ms
+  while (performance.now() < until);
+}
+
 test('every sample comes in its order and in few blocks, also while the window is busy, until the microphone is gone', async () => {
   const { play, unplug, sound, samples, blocks } = listen()
   for (let piece = 0; piece < 50; piece++) await play()
   expect(await sound.format).toEqual({ sampleRate: 48_000, channels: 2 })
-  const busyUntil = performance.now() + 300
-  while (performance.now() < busyUntil);
+  beBusy(300)
   for (let piece = 0; piece < 50; piece++) await play()
   await expect.poll(() => samples.length).toBeGreaterThan(90_000)
   await unplug()
@@ -41,11 +45,22 @@ test('what was heard until the end belongs to it, and nothing after that', async
   await sound.format
   for (let piece = 0; piece < 20; piece++) await play()
   await sleep(10)
-  sound.end()
+  void sound.end()
   await sleep(10)
   for (let piece = 0; piece < 20; piece++) await play()
   await sound.ended
   expect(countOf(samples)).toBe(22 * 480 * 2)
+})
+
+test('the last samples come also from an input that hangs, to a window that is busy', async () => {
+  const { play, sound, samples } = listen()
+  await play()
+  await sound.format
+  for (let piece = 0; piece < 20; piece++) void play()
+  const over = sound.end()
+  beBusy(700)
+  await over
+  expect(countOf(samples)).toBe(21 * 480 * 2)
 })
 
 test('an input of another rate is no part of the same recording', async () => {

@@ -1,10 +1,12 @@
 import { MAX_TAKE_CHANNELS } from '#shared/takes.ts'
+import { sleep } from '../../lib/sleep.ts'
 
 /** About 85 ms at 48 kHz. */
 const BLOCK_FRAMES = 4096
 const FIRST_SOUND_WAIT_MS = 10_000
 /** Of about 10 ms each, for moments when the window is busy. What doesn't fit in would be lost. */
 const PIECES_KEPT = 1000
+const LAST_SOUND_WAIT_MS = 500
 
 /**
  * The browser's own way to a track's sound as the microphone gave it. An audio graph keeps the time of the loudspeakers
@@ -53,8 +55,14 @@ function joined(pieces: readonly Samples[]) {
 }
 
 /**
+ * In two steps: when the window was busy for longer than this, the first is over at once, and what was heard until then
+ * still comes during the second.
+ */
+const lastSoundWait = () => sleep(LAST_SOUND_WAIT_MS / 2).then(() => sleep(LAST_SOUND_WAIT_MS / 2))
+
+/**
  * Takes every sample of a track, from the first one on. `format` is known with that; `ended` resolves once there's nothing
- * more, because the input is gone or `end` was called, which lets in what was heard until then.
+ * more, because the input is gone or `end` was called.
  */
 export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples) => void) {
   const { promise: format, resolve, reject } = Promise.withResolvers<SoundFormat>()
@@ -89,11 +97,17 @@ export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples)
   }
 
   setTimeout(giveUp, FIRST_SOUND_WAIT_MS)
+  const ended = read().then(giveUp, giveUp)
   return {
     format,
-    ended: read().then(giveUp, giveUp),
-    end() {
+    ended,
+    /** Lets in what was heard until now, and stops the track. */
+    async end() {
       endAt = performance.now()
+      await Promise.race([ended, lastSoundWait()])
+      track.stop()
+      // An input that hangs gives its last samples only now.
+      await ended
     },
   }
 }

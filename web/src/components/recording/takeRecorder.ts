@@ -50,7 +50,6 @@ const SILENCE = { level: 0, elapsedSeconds: 0 }
 const METER_INTERVAL_MS = 50
 const FINISH_ATTEMPTS = 8
 const RETRY_DELAY_MS = 500
-const LAST_SOUND_WAIT_MS = 500
 
 /** The one recording that's under way. */
 interface ActiveCapture {
@@ -184,8 +183,7 @@ export class TakeRecorder {
       bytesPerSecond,
       async endSound() {
         clearInterval(timer)
-        sound.end()
-        await Promise.race([sound.ended, sleep(LAST_SOUND_WAIT_MS)])
+        await sound.end()
         microphone.close()
       },
       isStopping: false,
