@@ -15,3 +15,13 @@ export function requireKey(call: Call, setting: KeySetting) {
   if (!key) throw new Refusal(503, "This isn't switched on at this control plane")
   if (!timingSafeEqual(digest(bearerOf(call)), digest(key))) throw new Refusal(401, "The key isn't right")
 }
+
+/**
+ * The secret that a user's phone and Mac share, and by which they meet here. A short one could be guessed, or chosen by
+ * two accounts, so it has to be 32 random bytes in base64url.
+ */
+export function requireAccount(call: Call) {
+  const credential = bearerOf(call)
+  if (!/^[\w-]{43}$/.test(credential)) throw new Refusal(401, "The account's credential is missing")
+  return credential
+}

@@ -123,22 +123,22 @@ export async function createJsonObject(config: SpacesConfig, objectKey: string, 
 const UPDATE_TRIES = 20
 
 /**
- * Writes what `change` makes of the stored record, which is null when there is none. When it answers undefined, nothing
- * is written. No update is lost, also when another server writes the same record: then `change` is asked again.
+ * Writes what `change` makes of the stored record, which is null when there is none, and answers it. Undefined leaves the
+ * record as it is. No update is lost, also when another server writes the same record: then `change` is asked again.
  */
-export function updateJsonObject(
+export function updateJsonObject<T>(
   config: SpacesConfig,
   objectKey: string,
-  change: (stored: unknown) => unknown,
-) {
+  change: (stored: unknown) => T,
+): Promise<T> {
   return inTurn(objectKey, async () => {
     for (let tries = 1; ; tries++) {
       const stored = await readJson(config, objectKey).catch(nullIfMissing)
       const body = change(stored?.value ?? null)
-      if (body === undefined) return
+      if (body === undefined) return body
       try {
         await writeJson(config, objectKey, body, stored ? { IfMatch: stored.etag } : { IfNoneMatch: '*' })
-        return
+        return body
       } catch (error) {
         if (!isOvertaken(error) || tries === UPDATE_TRIES) throw error
       }
@@ -201,8 +201,8 @@ export function presignPutUrl(
   })
   return getSignedUrl(getClient(config), command, {
     expiresIn: PRESIGN_EXPIRES_SECONDS,
-    // These two would be left out by themselves, and anything could be uploaded.
-    signableHeaders: new Set(['host', 'content-type', 'content-length']),
+    // They'd be left out by themselves, and anything could be uploaded.
+    signableHeaders: new Set(['content-length', ...(contentType ? ['content-type'] : [])]),
   })
 }
 

@@ -1,0 +1,82 @@
+import { createHash, randomUUID } from 'node:crypto'
+import { timedKeyName } from './objectKeys.ts'
+
+/** In the order in which they're told. */
+export const SYNC_AUDIO_EXTENSIONS = [
+  '.m4a',
+  '.mp4',
+  '.aac',
+  '.mp3',
+  '.wav',
+  '.amr',
+  '.ogg',
+  '.opus',
+  '.flac',
+]
+export const SYNC_MAX_BYTES = 500 * 2 ** 20
+
+const MAX_STEM_CHARS = 80
+
+/** Phone and Mac of one account meet under it. The credential itself is in no name. */
+export const accountPrefix = (credential: string) =>
+  `sync/${createHash('sha256').update(credential).digest('hex').slice(0, 32)}/`
+
+export type FileNameCheck = { ok: true; base: string; ext: string } | { ok: false; error: string }
+
+/** Two dots in a row would make a name that `objectKeyBelongsToAccount` refuses, and the upload would never go away. */
+const withoutDoubleDots = (stem: string) => stem.replaceAll(/\.+/g, '.').replace(/\.$/, '')
+
+export function sanitizeFileName(fileName: string): FileNameCheck {
+  const name = fileName.replaceAll('\\', '/').split('/').filter(Boolean).at(-1)?.trim() ?? ''
+  if (!name) return { ok: false, error: 'fileName is required' }
+  const dot = name.lastIndexOf('.')
+  const extension = dot > 0 ? name.slice(dot) : ''
+  const ext = extension.toLowerCase()
+  if (!SYNC_AUDIO_EXTENSIONS.includes(ext)) {
+    const allowed = SYNC_AUDIO_EXTENSIONS.join(', ')
+    return { ok: false, error: `Unsupported audio extension "${ext}". Allowed: ${allowed}` }
+  }
+  const stem = name
+    .slice(0, name.length - extension.length)
+    .replaceAll(/[^A-Za-z0-9_. ()[\]-]+/g, '_')
+    .replaceAll(/_+/g, '_')
+    .trim()
+  return { ok: true, base: withoutDoubleDots(stem.slice(0, MAX_STEM_CHARS)) || 'recording', ext }
+}
+
+export type UploadSizeCheck = { ok: true; size: number | null } | { ok: false; error: string }
+
+export function validateUploadSize(sizeBytes: unknown): UploadSizeCheck {
+  if (sizeBytes === undefined || sizeBytes === null || sizeBytes === '') return { ok: true, size: null }
+  const size = Number(sizeBytes)
+  if (!Number.isFinite(size) || size < 0) {
+    return { ok: false, error: 'sizeBytes must be a non-negative number' }
+  }
+  if (size > SYNC_MAX_BYTES) return { ok: false, error: `File too large (max ${SYNC_MAX_BYTES} bytes)` }
+  return { ok: true, size: Math.floor(size) }
+}
+
+export type ObjectKeyResult = { ok: true; objectKey: string } | { ok: false; error: string }
+
+/** The Mac keeps the upload under the key's last part. */
+export function buildObjectKey(
+  credential: string,
+  fileName: string,
+  now = new Date(),
+  id: string = randomUUID(),
+): ObjectKeyResult {
+  const name = sanitizeFileName(fileName)
+  if (!name.ok) return name
+  const objectKey = `${accountPrefix(credential)}${timedKeyName(now, id)}-${name.base}${name.ext}`
+  return { ok: true, objectKey }
+}
+
+export function objectKeyBelongsToAccount(objectKey: unknown, credential: string): objectKey is string {
+  const prefix = accountPrefix(credential)
+  return (
+    typeof objectKey === 'string' &&
+    !objectKey.includes('..') &&
+    objectKey.startsWith(prefix) &&
+    objectKey.length > prefix.length
+  )
+}

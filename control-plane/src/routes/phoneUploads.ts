@@ -1,0 +1,62 @@
+import { isRecord } from '../../../src/shared/isRecord.ts'
+import { requireAccount } from '../callers.ts'
+import {
+  accountPrefix,
+  buildObjectKey,
+  objectKeyBelongsToAccount,
+  validateUploadSize,
+} from '../phoneUploads.ts'
+import { storeOf } from '../plane.ts'
+import { Refusal } from '../refusal.ts'
+import { type Call, jsonBody, type Route } from '../route.ts'
+import { deleteObjectKeys, listPrefix, presignGetUrl, presignPutUrl } from '../spaces.ts'
+
+function fieldsOf(call: Call): Record<string, unknown> {
+  const body = jsonBody(call)
+  return isRecord(body) ? body : {}
+}
+
+/** Holds a phone's recordings for the hours until the Mac fetches them. */
+export const phoneUploadRoutes: readonly Route[] = [
+  {
+    method: 'POST',
+    path: '/v1/sync/upload',
+    async handle(call) {
+      const store = storeOf(call.plane)
+      const credential = requireAccount(call)
+      const { fileName, sizeBytes } = fieldsOf(call)
+      const size = validateUploadSize(sizeBytes)
+      if (!size.ok) throw new Refusal(400, size.error)
+      const key = buildObjectKey(credential, String(fileName ?? ''), call.plane.now())
+      if (!key.ok) throw new Refusal(400, key.error)
+      const uploadUrl = await presignPutUrl(store, key.objectKey, undefined, size.size ?? undefined)
+      return { status: 200, body: { objectKey: key.objectKey, uploadUrl } }
+    },
+  },
+  {
+    method: 'GET',
+    path: '/v1/sync/pending',
+    async handle(call) {
+      const store = storeOf(call.plane)
+      const waiting = await listPrefix(store, accountPrefix(requireAccount(call)))
+      const items = waiting.map(async ({ objectKey, sizeBytes }) => ({
+        ...{ objectKey, sizeBytes },
+        downloadUrl: await presignGetUrl(store, objectKey),
+      }))
+      return { status: 200, body: { items: await Promise.all(items) } }
+    },
+  },
+  {
+    method: 'POST',
+    path: '/v1/sync/ack',
+    async handle(call) {
+      const store = storeOf(call.plane)
+      const credential = requireAccount(call)
+      const { objectKeys } = fieldsOf(call)
+      const named = Array.isArray(objectKeys) ? objectKeys : []
+      const own = named.filter((key) => objectKeyBelongsToAccount(key, credential))
+      await deleteObjectKeys(store, own)
+      return { status: 200, body: { deleted: own.length } }
+    },
+  },
+]

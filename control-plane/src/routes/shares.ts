@@ -1,0 +1,100 @@
+import { requireDevice } from '../devices.ts'
+import { inTurn } from '../inTurn.ts'
+import { storeOf } from '../plane.ts'
+import { Refusal } from '../refusal.ts'
+import { type Call, jsonBody, type Route } from '../route.ts'
+import {
+  isOpen,
+  newToken,
+  readNewShare,
+  type ShareRecord,
+  shareObjectKeys,
+  statsOf,
+  withListen,
+} from '../shares.ts'
+import {
+  deleteObjectKeys,
+  findJsonObject,
+  presignGetUrl,
+  presignPutUrl,
+  putJsonObject,
+  updateJsonObject,
+} from '../spaces.ts'
+
+const keysOf = ({ params }: Call) => shareObjectKeys(params.token ?? '')
+
+/** Nobody but this server writes these records. */
+function asShare(stored: unknown) {
+  if (stored === null) throw new Refusal(404, 'There is no such link')
+  return stored as ShareRecord
+}
+
+const findShare = async (call: Call) =>
+  asShare(await findJsonObject(storeOf(call.plane), keysOf(call).record))
+
+async function findOwnShare(call: Call) {
+  const device = await requireDevice(call)
+  const share = await findShare(call)
+  if (share.owner !== device) throw new Refusal(403, 'This link was made by another Mac')
+  return share
+}
+
+export const shareRoutes: readonly Route[] = [
+  {
+    method: 'POST',
+    path: '/v1/share',
+    async handle(call) {
+      const owner = await requireDevice(call)
+      const store = storeOf(call.plane)
+      const { share, sizeBytes } = readNewShare(jsonBody(call), owner, call.plane.now())
+      const token = newToken(share.lifetime)
+      const { record, sound } = shareObjectKeys(token)
+      await putJsonObject(store, record, share)
+      const uploadUrl = await presignPutUrl(store, sound, 'application/octet-stream', sizeBytes)
+      return { status: 200, body: { token, uploadUrl, expiresAt: share.expiresAt } }
+    },
+  },
+  {
+    method: 'GET',
+    path: '/v1/share/:token',
+    // Chat programs fetch every link they see, so this counts for nothing.
+    async handle(call) {
+      const share = await findShare(call)
+      return { status: 200, body: { header: share.header, open: isOpen(share, call.plane.now()) } }
+    },
+  },
+  {
+    method: 'POST',
+    path: '/v1/share/:token/listen',
+    async handle(call) {
+      const { record, sound } = keysOf(call)
+      const store = storeOf(call.plane)
+      const now = call.plane.now()
+      await updateJsonObject(store, record, (stored) => {
+        const share = asShare(stored)
+        if (!isOpen(share, now)) throw new Refusal(410, 'This link has ended')
+        return withListen(share, call.address, now)
+      })
+      return { status: 200, body: { audioUrl: await presignGetUrl(store, sound) } }
+    },
+  },
+  {
+    method: 'GET',
+    path: '/v1/share/:token/stats',
+    async handle(call) {
+      const share = await findOwnShare(call)
+      return { status: 200, body: statsOf(share, call.plane.now()) }
+    },
+  },
+  {
+    method: 'POST',
+    path: '/v1/share/:token/revoke',
+    async handle(call) {
+      await findOwnShare(call)
+      const { record, sound } = keysOf(call)
+      // The record goes last: as long as it's there, its owner can ask once more.
+      await inTurn(record, () => deleteObjectKeys(storeOf(call.plane), [sound, record]))
+      return { status: 200, body: { ok: true } }
+    },
+  },
+]
