@@ -1,4 +1,5 @@
 import type { CrashReport, CrashReportOptions } from '../../src/diagnostics/crashReportClient.ts'
+import type { HelperProcess } from '../../src/runtime/forkHelper.ts'
 import type { MicrophoneStatus } from '../../src/shared/microphoneStatus.ts'
 
 /**
@@ -120,13 +121,6 @@ export type MenuItem =
   /** The system's own, with its own shortcut. */
   | { kind: 'quit'; label: string }
   | { kind: 'action'; id: string; label: string; shortcut?: string; choose: () => void }
-
-export interface HelperProcess {
-  on(event: 'message', listener: (message: unknown) => void): unknown
-  on(event: 'exit', listener: (code: number) => void): unknown
-  postMessage(message: unknown): void
-  kill(): unknown
-}
 
 /** Downloads by itself what it finds, and installs on quit. */
 export interface UpdateClient {

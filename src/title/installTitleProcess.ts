@@ -1,16 +1,18 @@
 import { logger } from '../diagnostics/logger.ts'
-import { forkTitleProcess } from './forkTitleProcess.ts'
+import { forkHelper, type HelperProcess } from '../runtime/forkHelper.ts'
 import { setLocalTitleBackend } from './localModel.ts'
 import { createUtilityTitleBackend } from './utilityTitleBackend.ts'
+
+const worker = new URL('./titleWorker.js', import.meta.url)
 
 /**
  * From now on the title model runs beside this process, which it would otherwise take along when it breaks. A process that
  * ends while a model writes inside it is told as a crash, too.
  */
-export const installTitleProcessBackend = () =>
+export const installTitleProcessBackend = (fork: (module: URL) => HelperProcess = forkHelper) =>
   setLocalTitleBackend(
     createUtilityTitleBackend({
-      fork: () => forkTitleProcess(),
+      fork: () => fork(worker),
       onCrash: (code, failedRequests) => logger.error('title.worker_crashed', { code, failedRequests }),
     }),
   )

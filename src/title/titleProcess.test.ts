@@ -4,21 +4,21 @@ import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { writeTitleModel } from '../../test/models/titleModel.ts'
+import { forkHelper, type HelperProcess } from '../runtime/forkHelper.ts'
 import { runChild } from '../runtime/runChild.ts'
-import { forkTitleProcess } from './forkTitleProcess.ts'
 import { localTitleModelStatus } from './titleModelFile.ts'
 import { buildLocalTitleRequest } from './titleRequests.ts'
-import { createUtilityTitleBackend, type TitleProcess } from './utilityTitleBackend.ts'
+import { createUtilityTitleBackend } from './utilityTitleBackend.ts'
 
 const worker = new URL('../../dist/src/title/titleWorker.js', import.meta.url)
 const request = buildLocalTitleRequest({ transcript: 'down by the river' })
 
 test('the model answers from a process of its own; when that is killed, from another; told to end, it goes', async () => {
-  const started: TitleProcess[] = []
+  const started: HelperProcess[] = []
   const onCrash = vi.fn()
   const { title, unload } = createUtilityTitleBackend({
     fork: () => {
-      const child = forkTitleProcess(worker)
+      const child = forkHelper(worker)
       started.push(child)
       return child
     },
@@ -56,7 +56,7 @@ test('a process that cannot start has stopped', async () => {
   onTestFinished(() => {
     process.execPath = execPath
   })
-  const { title } = createUtilityTitleBackend({ fork: () => forkTitleProcess(worker) })
+  const { title } = createUtilityTitleBackend({ fork: () => forkHelper(worker) })
   await expect(title(request)).rejects.toMatchObject({ reason: 'worker-failed' })
 })
 

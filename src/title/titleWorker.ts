@@ -1,4 +1,5 @@
 import { logger } from '../diagnostics/logger.ts'
+import { exitAfterGoodbye, openParentChannel } from '../runtime/parentChannel.ts'
 import { inProcessTitleBackend } from './inProcessTitleBackend.ts'
 import {
   sentError,
@@ -9,13 +10,8 @@ import {
 
 // The title process: it holds the title model, so that the app itself never stands still while that loads.
 
-if (!process.send) throw new Error('The title process must run as a child process of the app.')
-
-/** A message needs a moment to leave. */
-const GOODBYE_MS = 250
-
+const { send, listen } = openParentChannel<TitleWorkerMessage, TitleWorkerOrder | null>()
 const running = new Map<number, AbortController>()
-const send = (message: TitleWorkerMessage) => process.send?.(message)
 
 async function answer({ type, id, request }: TitleWorkerQuestion) {
   const control = new AbortController()
@@ -33,10 +29,10 @@ async function answer({ type, id, request }: TitleWorkerQuestion) {
 async function end() {
   await inProcessTitleBackend.unload().catch(() => {})
   send({ type: 'unloaded' })
-  setTimeout(() => process.exit(0), GOODBYE_MS)
+  exitAfterGoodbye(0)
 }
 
-process.on('message', (order: TitleWorkerOrder | null) => {
+listen((order) => {
   if (order?.type === 'abort') running.get(order.id)?.abort()
   else if (order?.type === 'unload') end()
   else if (order?.type === 'title' || order?.type === 'ask') answer(order)
@@ -44,8 +40,5 @@ process.on('message', (order: TitleWorkerOrder | null) => {
 
 // Ctrl-C and a shutdown reach this process as well as the app, which may still wait for an answer. It ends when the app does.
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => {})
-
-// The app is gone, and nothing here is worth keeping. A mere exit while the model writes would be reported as a crash.
-process.on('disconnect', () => process.kill(process.pid, 'SIGKILL'))
 
 logger.info('title.worker_started', { pid: process.pid, parentPid: process.ppid })

@@ -1,3 +1,4 @@
+import type { HelperProcess } from '../runtime/forkHelper.ts'
 import {
   type LocalJsonReply,
   type LocalTitleBackend,
@@ -7,16 +8,8 @@ import {
 } from './titleBackend.ts'
 import { isTitleWorkerMessage, receivedError, type TitleWorkerOrder } from './titleWorkerProtocol.ts'
 
-/** A title process as the app sees it. */
-export interface TitleProcess {
-  on(event: 'message', listener: (message: unknown) => void): unknown
-  on(event: 'exit', listener: (code: number) => void): unknown
-  postMessage(message: TitleWorkerOrder): void
-  kill(): unknown
-}
-
 interface UtilityTitleOptions {
-  fork: () => TitleProcess
+  fork: () => HelperProcess
   /** Told when a process ended that nobody had asked to. */
   onCrash?: (code: number, failedRequests: number) => void
   /** A process that doesn't end by itself is killed after this time. */
@@ -30,7 +23,7 @@ interface WaitingRequest {
 
 /** A process with the requests it holds. */
 interface Started {
-  child: TitleProcess
+  child: HelperProcess
   waiting: Map<number, WaitingRequest>
   gone: Promise<void>
 }
@@ -92,13 +85,14 @@ export function createUtilityTitleBackend({
     current ??= start()
     const { child, waiting } = current
     const id = ++lastId
-    const abort = () => child.postMessage({ type: 'abort', id })
+    const send = (order: TitleWorkerOrder) => child.postMessage(order)
+    const abort = () => send({ type: 'abort', id })
     signal?.addEventListener('abort', abort)
     const timer = setTimeout(() => child.kill(), PATIENCE_MS)
     try {
       return await new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject })
-        child.postMessage({ type, id, request })
+        send({ type, id, request })
       })
     } finally {
       clearTimeout(timer)
@@ -119,7 +113,7 @@ export function createUtilityTitleBackend({
         clearTimeout(timer)
         retiring = null
       })
-      child.postMessage({ type: 'unload' })
+      child.postMessage({ type: 'unload' } satisfies TitleWorkerOrder)
       return retiring
     },
   }

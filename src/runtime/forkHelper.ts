@@ -1,11 +1,19 @@
 import { fork } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { constants } from 'node:os'
-import type { TitleProcess } from './utilityTitleBackend.ts'
 
-/** Starts the title process without the desktop shell. */
-export function forkTitleProcess(entry = new URL('./titleWorker.js', import.meta.url)): TitleProcess {
-  const child = fork(entry)
+/** A process that works for the app, as the app sees it. */
+export interface HelperProcess {
+  on(event: 'message', listener: (message: unknown) => void): unknown
+  on(event: 'exit', listener: (code: number) => void): unknown
+  postMessage(message: unknown): void
+  /** At once, whatever it is doing: it may not listen to anything gentler. */
+  kill(): unknown
+}
+
+/** Starts a module of the app in a process of its own, without the desktop shell. */
+export function forkHelper(module: URL, env = process.env): HelperProcess {
+  const child = fork(module, { env })
   const events = new EventEmitter()
   child.on('message', (message) => events.emit('message', message))
   // Also comes when the process couldn't even start, which tells it as an error first.
