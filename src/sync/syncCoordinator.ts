@@ -19,10 +19,27 @@ function containerRoot() {
   return syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root
 }
 
-export async function requestContainerSync(trigger: SyncTrigger): Promise<{ pass: ContainerPassRecord }> {
-  if (containerRoot() !== null) throw new Error(NOT_YET)
-  return { pass: { at: new Date().toISOString(), trigger, root: null } }
+export interface SyncRunner {
+  run(trigger: SyncTrigger): Promise<{ pass: ContainerPassRecord }>
+  /** Ends the pass in hand. */
+  stop?(): void
 }
+
+export const inProcessSyncRunner: SyncRunner = {
+  async run(trigger) {
+    if (containerRoot() !== null) throw new Error(NOT_YET)
+    return { pass: { at: new Date().toISOString(), trigger, root: null } }
+  },
+}
+
+let runner = inProcessSyncRunner
+
+/** Where passes run from now on. Null: in this process. */
+export function setSyncRunner(next: SyncRunner | null) {
+  runner = next ?? inProcessSyncRunner
+}
+
+export const requestContainerSync = (trigger: SyncTrigger) => runner.run(trigger)
 
 /** Whether what other devices write into the container starts a pass. */
 export function setContainerWatchEnabled(enabled: boolean) {
