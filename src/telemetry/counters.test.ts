@@ -1,7 +1,17 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { writeJsonFile } from '../filesystem/jsonFile.ts'
-import { incrementTelemetryCounter, readTelemetryState, TELEMETRY_STATE_PATH } from './counters.ts'
+import {
+  getInstallId,
+  incrementTelemetryCounter,
+  readTelemetryState,
+  TELEMETRY_STATE_PATH,
+} from './counters.ts'
+
+test('the id is kept from the first time it is asked for', () => {
+  const id = getInstallId()
+  expect([getInstallId(), readTelemetryState().installId]).toEqual([id, id])
+})
 
 test('counts go on from what is stored, whoever stored it', () => {
   incrementTelemetryCounter('trashActions', 3)
@@ -45,4 +55,6 @@ test('what the user did is no failure when it could not be counted', () => {
   mkdirSync(TELEMETRY_STATE_PATH)
   incrementTelemetryCounter('trashActions')
   expect(readTelemetryState().counters.trashActions).toBe(0)
+  // One that changes with every start would make many Macs of this one.
+  expect(getInstallId).toThrow()
 })

@@ -26,10 +26,14 @@ const countersFrom = (counts: Record<string, unknown>) =>
     EVENT_COUNTER_KEYS.map((key) => [key, isCount(counts[key]) ? counts[key] : 0]),
   ) as TelemetryEvents
 
+function readStored() {
+  const file = readJsonFile(TELEMETRY_STATE_PATH)
+  return isRecord(file) && textOr(file.installId, '') ? file : null
+}
+
 /** Read anew each time, since a watcher in a process of its own counts in the same file. */
 export function readTelemetryState(): TelemetryState {
-  const file = readJsonFile(TELEMETRY_STATE_PATH)
-  const stored = isRecord(file) && textOr(file.installId, '') ? file : {}
+  const stored = readStored() ?? {}
   const counts = isRecord(stored.counters) ? stored.counters : {}
   return {
     installId: textOr(stored.installId, randomUUID()),
@@ -38,6 +42,12 @@ export function readTelemetryState(): TelemetryState {
     counters: countersFrom(counts),
     ...(stored.analyticsChoiceMade === true && { analyticsChoiceMade: true }),
   }
+}
+
+/** Made on first use. Throws when it can't be kept, since another one would be another Mac. */
+export function getInstallId() {
+  if (!readStored()) replaceJsonFile(TELEMETRY_STATE_PATH, readTelemetryState())
+  return readTelemetryState().installId
 }
 
 /** Counted whatever the user's choice: that only decides whether it's ever sent. */
