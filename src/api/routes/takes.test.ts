@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import Database from 'better-sqlite3'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { getProcessingRequest } from '../../database/processingRequests.ts'
@@ -120,6 +121,18 @@ test('what cannot be recorded is refused, with what the window has to know', asy
     status: 409,
     body: { error: 'This track has its 7 takes.', code: 'take_limit' },
   })
+})
+
+test('a library that a full disk keeps shut says so to whoever records or types', async () => {
+  const { index, post } = await startRecorder()
+  index.close()
+  const openingIndex = vi.spyOn(Database.prototype, 'pragma').mockImplementation(() => {
+    throw new Database.SqliteError('database or disk is full', 'SQLITE_FULL')
+  })
+  onTestFinished(() => openingIndex.mockRestore())
+  const body = { error: expect.stringMatching(/^The disk is full/) }
+  expect(await post('recordings/rec:1/takes', MONO)).toEqual({ status: 400, body })
+  expect(await post('new-note', { segments: [{ t: 0, text: 'Low tide' }] })).toEqual({ status: 500, body })
 })
 
 test('typed words are a track, and belong to the recording that is made on it', async () => {

@@ -18,6 +18,7 @@ import { TakeFullError } from '../../takes/growingWav.ts'
 import { newRecordingTitle, noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { TakeBusyError, type TakeOptions } from '../../takes/recorder.ts'
 import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
+import { answerFailures } from '../answerFailures.ts'
 import { readBinaryBody, readFieldsIfAny } from '../bodies.ts'
 import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -144,9 +145,9 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
 }
 
 export const takeRoutes: Route[] = [
-  { method: 'POST', path: '/api/recordings/:id/takes', handle: beginTake },
+  { method: 'POST', path: '/api/recordings/:id/takes', handle: answerFailures(400, beginTake) },
   { method: 'POST', path: '/api/new-recording', handle: beginNewRecording },
-  { method: 'POST', path: '/api/new-note', handle: addWordsOnlyTrack },
+  { method: 'POST', path: '/api/new-note', handle: answerFailures(500, addWordsOnlyTrack) },
   { method: 'POST', path: '/api/takes/:id/audio', handle: addSamples },
   { method: 'POST', path: '/api/takes/:id/finish', handle: finishTake },
   {
