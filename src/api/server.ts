@@ -15,6 +15,7 @@ import { checkStartup } from '../profile/startupVerdict.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import { TakeRecorder } from '../takes/recorder.ts'
+import { followChanges } from './changesUnderWay.ts'
 import { requestHandler } from './dispatch.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
 import type { Route } from './route.ts'
@@ -30,8 +31,11 @@ export interface ApiServerOptions extends ApiHostHooks {
 }
 
 export interface RunningApiServer {
-  port: number
-  startup: StartupVerdict
+  readonly port: number
+  /** As it stands now: a Start over takes it anew. */
+  readonly startup: StartupVerdict
+  /** Waits until every change that was sent has its answer, but no longer than that. */
+  changesSettled: (timeoutMs: number) => Promise<void>
   /** Leaves a take that is being recorded to the next start, which saves it. */
   close: () => Promise<void>
 }
@@ -93,6 +97,7 @@ export async function startApiServer(
   prepareWork(state)
   // Without a Host header Node would answer by itself, before the guard.
   const server = createServer({ requireHostHeader: false }, requestHandler(state, routes))
+  const changesSettled = followChanges(server)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, '127.0.0.1', () => {
@@ -105,7 +110,10 @@ export async function startApiServer(
   recoverTakes(state)
   return {
     port: bound,
-    startup: state.startup,
+    get startup() {
+      return state.startup
+    },
+    changesSettled,
     close: () =>
       new Promise((resolve) => {
         state.takes.closeAll()

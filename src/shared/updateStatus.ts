@@ -9,3 +9,17 @@ export interface UpdateStatus {
   error: string | null
   checkedAt: string | null
 }
+
+/** For an app that can't update itself. */
+export const unavailableUpdateStatus = (
+  currentVersion: string,
+  unavailableBecause: 'not-packaged' | 'test-build' = 'not-packaged',
+): UpdateStatus => ({
+  state: 'unavailable',
+  unavailableBecause,
+  currentVersion,
+  availableVersion: null,
+  downloadPercent: null,
+  error: null,
+  checkedAt: null,
+})
