@@ -116,3 +116,13 @@ test('what is typed on a words-only track while the server dies under its record
   await page.reload()
   await page.getByText('Low tide and a boat of ours').first().waitFor()
 })
+
+test('what was recorded on the blank track shows when it’s saved, whatever was clicked meanwhile', async () => {
+  const { page } = await openWithMicrophone()
+  await page.getByRole('button', { name: 'Add New' }).click()
+  await record(page).click()
+  await reaches(page, 1)
+  await rows(page).nth(1).click()
+  await stop(page).click()
+  await page.getByRole('heading', { name: /^New Recording, / }).waitFor()
+})

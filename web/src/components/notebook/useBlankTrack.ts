@@ -38,7 +38,8 @@ export function useBlankTrack(show: (id: string) => void) {
   useEffect(() => onWindowEvent(NEW_RECORDING_EVENT, open), [open])
 
   const isLeft = activeRecordingId !== null && activeRecordingId !== opening?.madeId
-  if (opening && isLeft && !newRecordingRunning(recorder)) setOpening(null)
+  // What was recorded on it is shown first.
+  if (opening && isLeft && !newRecordingRunning(recorder) && newRecordingId === null) setOpening(null)
 
   const arrive = useStableCallback((id: string) => {
     forgetSaved(id)
