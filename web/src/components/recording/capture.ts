@@ -4,8 +4,8 @@ import { sleep } from '../../lib/sleep.ts'
 /** About 85 ms at 48 kHz. */
 const BLOCK_FRAMES = 4096
 const FIRST_SOUND_WAIT_MS = 10_000
-/** Of about 10 ms each, for moments when the window is busy. What doesn't fit in would be lost. */
-const PIECES_KEPT = 1000
+/** For moments when the window is busy: what doesn't fit in would be lost. Some inputs give less than 3 ms at a time. */
+const PIECES_KEPT = 10_000
 const LAST_SOUND_WAIT_MS = 500
 
 /**
