@@ -37,11 +37,10 @@ export async function ask(address: string, method = 'GET', { body, headers = {} 
   const reply = await fetch(address, {
     method,
     headers,
-    ...(body !== undefined && { body: isRaw ? (body as BodyInit) : JSON.stringify(body) }),
+    ...(body !== undefined && { body: isRaw ? body : JSON.stringify(body) }),
   })
   const text = await reply.text()
-  // biome-ignore lint/suspicious/noExplicitAny: a test looks at single fields of what was answered.
-  return { status: reply.status, headers: reply.headers, body: (text ? JSON.parse(text) : null) as any }
+  return { status: reply.status, headers: reply.headers, body: text ? JSON.parse(text) : null }
 }
 
 /** The real control plane beside a store, both on free ports, for the length of the test. */
@@ -80,7 +79,7 @@ export function makeDevice(deviceId = 'mac:test') {
 }
 
 /** A registered device's way to ask: every request is signed. */
-export async function registerDevice(origin: string) {
+export async function registerDevice(origin: string, now = () => new Date()) {
   const device = makeDevice()
   await ask(`${origin}/v1/device/register`, 'POST', { body: device.registration })
   return {
@@ -89,7 +88,7 @@ export async function registerDevice(origin: string) {
       const body = fields === undefined ? '' : JSON.stringify(fields)
       return ask(`${origin}${path}`, method, {
         ...(body && { body }),
-        headers: device.sign(method, path, body),
+        headers: device.sign(method, path, body, now().getTime()),
       })
     },
   }

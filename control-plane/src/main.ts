@@ -4,8 +4,6 @@ import { startControlPlane } from './server.ts'
 /** Of this checkout, for whoever runs the server by hand. What the environment has already stays. */
 const SETTINGS_FILE = 'control-plane/.env'
 
-// The store's client is pinned to a version that runs on this Node, and says at every start that later ones won't.
-process.env.AWS_SDK_JS_NODE_VERSION_SUPPORT_WARNING_DISABLED ??= 'true'
 try {
   process.loadEnvFile(SETTINGS_FILE)
 } catch (error) {

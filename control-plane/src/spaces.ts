@@ -9,6 +9,9 @@ import {
 import { getSignedUrl } from '@aws-sdk/s3-request-presigner'
 import { inTurn } from './inTurn.ts'
 
+// The client is pinned to a version that runs on this Node, and says at every start that later ones won't.
+process.env.AWS_SDK_JS_NODE_VERSION_SUPPORT_WARNING_DISABLED ??= 'true'
+
 /** The bucket that holds everything the control plane keeps. */
 export interface SpacesConfig {
   endpoint: string
@@ -109,18 +112,8 @@ const nullIfMissing = (error: unknown) => {
 export const findJsonObject = (config: SpacesConfig, objectKey: string) =>
   getJsonObject(config, objectKey).catch(nullIfMissing)
 
-/** Answers false, and changes nothing, when there is such an object already. */
-export async function createJsonObject(config: SpacesConfig, objectKey: string, body: unknown) {
-  try {
-    await writeJson(config, objectKey, body, { IfNoneMatch: '*' })
-    return true
-  } catch (error) {
-    if (isOvertaken(error)) return false
-    throw error
-  }
-}
-
-const UPDATE_TRIES = 20
+/** Whoever is overtaken tries again at once: somebody got on, so this ends. Not where a store refuses every condition. */
+const OVERTAKEN_MS = 30_000
 
 /**
  * Writes what `change` makes of the stored record, which is null when there is none, and answers it. Undefined leaves the
@@ -132,7 +125,8 @@ export function updateJsonObject<T>(
   change: (stored: unknown) => T,
 ): Promise<T> {
   return inTurn(objectKey, async () => {
-    for (let tries = 1; ; tries++) {
+    const giveUpAt = Date.now() + OVERTAKEN_MS
+    while (true) {
       const stored = await readJson(config, objectKey).catch(nullIfMissing)
       const body = change(stored?.value ?? null)
       if (body === undefined) return body
@@ -140,7 +134,7 @@ export function updateJsonObject<T>(
         await writeJson(config, objectKey, body, stored ? { IfMatch: stored.etag } : { IfNoneMatch: '*' })
         return body
       } catch (error) {
-        if (!isOvertaken(error) || tries === UPDATE_TRIES) throw error
+        if (!isOvertaken(error) || Date.now() > giveUpAt) throw error
       }
     }
   })

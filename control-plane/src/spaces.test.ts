@@ -1,0 +1,111 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { PutObjectCommand } from '@aws-sdk/client-s3'
+import { expect, onTestFinished, test } from 'vitest'
+import { startTestStore } from '../../test/controlPlane.ts'
+import {
+  deleteObjectKeys,
+  findJsonObject,
+  getClient,
+  getJsonObject,
+  listPrefix,
+  loadRecords,
+  presignPutUrl,
+  putJsonObject,
+  readSpacesConfig,
+  type SpacesConfig,
+  updateJsonObject,
+} from './spaces.ts'
+
+const SETTINGS = {
+  SYNC_SPACES_ENDPOINT: ' https://store.example ',
+  SYNC_SPACES_BUCKET: 'bucket',
+  SYNC_SPACES_KEY: 'key',
+  SYNC_SPACES_SECRET: 'secret',
+}
+const CONFIG: SpacesConfig = {
+  endpoint: 'https://store.example',
+  region: 'nyc3',
+  bucket: 'bucket',
+  accessKeyId: 'key',
+  secretAccessKey: 'secret',
+}
+
+test('there is a store only when all of its settings are there', () => {
+  expect(readSpacesConfig(SETTINGS)).toEqual(CONFIG)
+  for (const name of Object.keys(SETTINGS)) {
+    expect(readSpacesConfig({ ...SETTINGS, [name]: ' ' })).toBeNull()
+  }
+})
+
+test('one client serves a store until another store is asked for', () => {
+  const client = getClient(CONFIG)
+  expect(getClient({ ...CONFIG, secretAccessKey: 'other' })).toBe(client)
+  expect(getClient({ ...CONFIG, bucket: 'other' })).not.toBe(client)
+  expect(getClient(CONFIG)).not.toBe(client)
+})
+
+test('an upload address is for the bucket’s own host, and holds what was announced and no checksum', async () => {
+  const url = new URL(await presignPutUrl(CONFIG, 'sync/a b.m4a', 'audio/mp4', 0))
+  expect(url.host).toBe('bucket.store.example')
+  expect(url.pathname).toBe('/sync/a%20b.m4a')
+  expect(url.searchParams.get('X-Amz-SignedHeaders')).toBe('content-length;content-type;host')
+  expect(url.searchParams.get('X-Amz-Expires')).toBe('900')
+  expect(url.search).not.toMatch(/checksum|crc/i)
+
+  const free = new URL(await presignPutUrl(CONFIG, 'sync/a.m4a'))
+  expect(free.searchParams.get('X-Amz-SignedHeaders')).toBe('host')
+})
+
+test('what is stored is listed and read back, but not folders and not what lies beside the prefix', async () => {
+  const { config } = await startTestStore()
+  for (const key of ['telemetry/a.json', 'telemetry/b.json', 'telemetry-funnel/a.json']) {
+    await putJsonObject(config, key, { key })
+  }
+  const put = (Key: string, Body: string) =>
+    getClient(config).send(new PutObjectCommand({ Bucket: config.bucket, Key, Body }))
+  await put('telemetry/empty.json', '')
+  await put('telemetry/torn.json', '{"key":')
+  expect(await listPrefix(config, 'telemetry/')).toMatchObject(
+    ['a', 'b', 'empty', 'torn'].map((name) => ({ objectKey: `telemetry/${name}.json` })),
+  )
+  expect(await loadRecords(config, 'telemetry/', (stored) => stored)).toEqual([
+    { key: 'telemetry/a.json' },
+    { key: 'telemetry/b.json' },
+  ])
+  expect(await getJsonObject(config, 'telemetry/empty.json')).toBeNull()
+  await deleteObjectKeys(config, ['telemetry/a.json'])
+  await expect(getJsonObject(config, 'telemetry/a.json')).rejects.toThrow()
+  expect(await findJsonObject(config, 'telemetry/a.json')).toBeNull()
+})
+
+test('a listing holds the entries of every page', async () => {
+  const entry = (key: string) => `<Contents><Key>${key}</Key><Size>1</Size></Contents>`
+  const pages: Record<string, string> = {
+    '': `<IsTruncated>true</IsTruncated><NextContinuationToken>next</NextContinuationToken>${entry('a/')}${entry('a/1')}`,
+    next: `<IsTruncated>false</IsTruncated>${entry('a/2')}`,
+  }
+  const server = createServer((request, response) => {
+    const token = new URL(request.url ?? '', 'http://store').searchParams.get('continuation-token') ?? ''
+    response.end(`<ListBucketResult>${pages[token]}</ListBucketResult>`)
+  })
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  const endpoint = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+  const facts = { sizeBytes: 1, lastModified: null }
+  expect(await listPrefix({ ...CONFIG, endpoint }, 'a/')).toEqual([
+    { objectKey: 'a/1', ...facts },
+    { objectKey: 'a/2', ...facts },
+  ])
+})
+
+test('updates of one record wait for each other', async () => {
+  const { config } = await startTestStore()
+  const add = (stored: unknown) => ((stored as number | null) ?? 0) + 1
+  await Promise.all(Array.from({ length: 20 }, () => updateJsonObject(config, 'count', add)))
+  expect(await updateJsonObject(config, 'count', () => undefined)).toBeUndefined()
+  expect(await getJsonObject(config, 'count')).toBe(20)
+})
