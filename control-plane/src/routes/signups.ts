@@ -1,0 +1,59 @@
+import { isRecord } from '../../../src/shared/isRecord.ts'
+import { requireKey } from '../callers.ts'
+import { storeOf } from '../plane.ts'
+import { Refusal } from '../refusal.ts'
+import { jsonBody, type Route } from '../route.ts'
+import {
+  buildSignupObjectKey,
+  listSignupRecords,
+  normalizeSignupContact,
+  normalizeSignupEmail,
+  normalizeSignupReferrer,
+  normalizeSignupUtm,
+  pageDesign,
+  parsePlatformFromUserAgent,
+  type SignupRecord,
+} from '../signups.ts'
+import { putJsonObject } from '../spaces.ts'
+
+export const signupRoutes: readonly Route[] = [
+  {
+    method: 'POST',
+    path: '/v1/signups',
+    async handle(call) {
+      const sent = jsonBody(call)
+      const form = isRecord(sent) ? sent : {}
+      const email = normalizeSignupEmail(form.email)
+      if (!email.ok) throw new Refusal(400, email.error)
+      const contact = normalizeSignupContact(form)
+      if (!contact.ok) throw new Refusal(400, contact.error)
+      const referrer = normalizeSignupReferrer(form.referrer)
+      if (!referrer.ok) throw new Refusal(400, referrer.error)
+
+      const now = call.plane.now()
+      const userAgent = call.headers['user-agent'] ?? null
+      const design = pageDesign(form.design)
+      const record: SignupRecord = {
+        email: email.email,
+        ...contact.contact,
+        createdAt: now.toISOString(),
+        userAgent,
+        referrer: referrer.referrer,
+        utm: normalizeSignupUtm(form),
+        platform: parsePlatformFromUserAgent(userAgent),
+        source: 'web',
+        ...(design && { design }),
+      }
+      await putJsonObject(storeOf(call.plane), buildSignupObjectKey(now), record)
+      return { status: 200, body: { ok: true } }
+    },
+  },
+  {
+    method: 'GET',
+    path: '/v1/signups',
+    async handle(call) {
+      requireKey(call, 'CONTROL_PLANE_ADMIN_KEY')
+      return { status: 200, body: { signups: await listSignupRecords(storeOf(call.plane)) } }
+    },
+  },
+]

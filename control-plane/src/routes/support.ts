@@ -1,0 +1,25 @@
+import { checkDevice } from '../devices.ts'
+import { log } from '../log.ts'
+import { storeOf } from '../plane.ts'
+import { jsonBody, type Route } from '../route.ts'
+import { putJsonObject } from '../spaces.ts'
+import { handleSupportRequest, readSupportEmailConfig, SupportRateLimiter } from '../support.ts'
+
+const limiter = new SupportRateLimiter()
+
+export const supportRoutes: readonly Route[] = [
+  {
+    method: 'POST',
+    path: '/v1/support',
+    async handle(call) {
+      const store = storeOf(call.plane)
+      return handleSupportRequest(await checkDevice(call), jsonBody(call), {
+        limiter,
+        store: (objectKey, record) => putJsonObject(store, objectKey, record),
+        email: readSupportEmailConfig(call.plane.env) ?? undefined,
+        log,
+        now: call.plane.now,
+      })
+    },
+  },
+]
