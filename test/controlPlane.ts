@@ -79,8 +79,7 @@ export function makeDevice(deviceId = 'mac:test') {
 }
 
 /** A registered device's way to ask: every request is signed. */
-export async function registerDevice(origin: string, now = () => new Date()) {
-  const device = makeDevice()
+export async function registerDevice(origin: string, now = () => new Date(), device = makeDevice()) {
   await ask(`${origin}/v1/device/register`, 'POST', { body: device.registration })
   return {
     ...device,
