@@ -46,7 +46,8 @@ test.each([
     await expect.element(page.getByRole('region', { name: title })).toBeInTheDocument()
     await expect.element(button(lead)).toBeInTheDocument()
     await userEvent.click(button('Not now'))
-    await userEvent.click(button('Record a Take'))
+    await expect.element(button('Record a Take')).toHaveFocus()
+    await userEvent.keyboard('{Enter}')
     await expect.element(button(lead)).toBeInTheDocument()
     expect(server.edits).toEqual([])
 

@@ -1,4 +1,6 @@
 import './recording.css'
+import { useRef } from 'react'
+import { flushSync } from 'react-dom'
 import { takeNames } from '../../data/edition.ts'
 import { familyIsFull } from '../../data/takeFamilies.ts'
 import { elapsedClock } from '../../lib/clock.ts'
@@ -49,10 +51,16 @@ export function RecordTake({ recordingId, beforeStart }: RecordTakeProps) {
   const { start, stop, dismiss, ...recorder } = useTakeRecorder()
   const { phase, trouble } = recorder
   const isOwn = ownsRecording(recordingId, recorder)
+  const recordRef = useRef<HTMLButtonElement>(null)
+  const giveUp = () => {
+    flushSync(dismiss)
+    // It has taken the place of what was pressed.
+    recordRef.current?.focus()
+  }
   if (isOwn && (phase === 'needs-microphone' || phase === 'needs-input')) {
     return (
       <MicrophoneStep need={phase} text={STEP_TEXTS[phase]}>
-        <Button onClick={dismiss}>Not now</Button>
+        <Button onClick={giveUp}>Not now</Button>
       </MicrophoneStep>
     )
   }
@@ -71,6 +79,7 @@ export function RecordTake({ recordingId, beforeStart }: RecordTakeProps) {
       <div role="status" className="record-row">
         {/* One button for both, so that whoever starts by a key can stop by it. */}
         <NotebookButton
+          ref={recordRef}
           size="icon"
           tip="brief"
           className="record-button"
