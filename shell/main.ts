@@ -1,0 +1,15 @@
+import { loadLocalEnv } from '../src/settings/env.ts'
+import { initCrashReporting } from './crashReporting.ts'
+import { openHost } from './host/openHost.ts'
+import { prepareProcess } from './prepareProcess.ts'
+
+// The desktop app begins here.
+
+const host = await openHost()
+prepareProcess(host)
+initCrashReporting(host)
+loadLocalEnv()
+
+// Loaded only now: some of its modules fix for good where things lie as soon as they are read.
+const { startApp } = await import('./startApp.ts')
+startApp(host)

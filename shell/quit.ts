@@ -1,0 +1,70 @@
+import { logger } from '../src/diagnostics/logger.ts'
+import { discardFolder } from '../src/filesystem/tempFolder.ts'
+import { isFirstUseComplete } from '../src/profile/firstUse.ts'
+import { shareTempDir } from '../src/share/shareTempDir.ts'
+import { flushTelemetryIfNeeded } from '../src/telemetry/dailyReport.ts'
+import { noteSetupQuit } from '../src/telemetry/setupFunnel.ts'
+import { unloadLocalTitleModel } from '../src/title/localModel.ts'
+import type { DesktopApp } from './desktopApp.ts'
+import { drainWithTimeout } from './drainWithTimeout.ts'
+
+/** From the first request to quit until the app is gone, whatever still runs. */
+export const QUIT_DRAIN_MS = 5000
+/** A page that doesn't answer keeps the app no longer than this. */
+const LEAVE_MS = 1500
+/** How long the server may take to write down what the page sent when it was left. */
+const LAST_CHANGES_MS = 1000
+
+/** The page sends what is typed and sung as it's left, so it goes first, and then the server that takes it in. */
+async function leavePage({ window, server }: DesktopApp) {
+  if (window && !window.isGone) {
+    const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+    window.close()
+    await drainWithTimeout(() => closed, LEAVE_MS)
+  }
+  await server?.changesSettled(LAST_CHANGES_MS)
+}
+
+/** Stops all that this process does but the title model, which can't stop at once. */
+export function shutdown(app: DesktopApp) {
+  flushTelemetryIfNeeded().catch(() => {})
+  if (!isFirstUseComplete()) noteSetupQuit().catch(() => {})
+  app.updater?.stop()
+  app.updater = null
+  clearInterval(app.iCloudRetry)
+  app.watcher?.stop()
+  app.watcher = null
+  app.syncRunner?.stop?.()
+  app.syncRunner = null
+  app.server?.close()
+  app.server = null
+  discardFolder(shareTempDir())
+}
+
+/** Every way to quit ends here. */
+export function quitInOrder(app: DesktopApp) {
+  let isShutDown = false
+  let isHurried = false
+
+  async function quit() {
+    const startedAt = performance.now()
+    await leavePage(app)
+    shutdown(app)
+    isShutDown = true
+    if (isHurried) return
+    // A process that ends while the model writes would be told as a crash.
+    const timeLeft = QUIT_DRAIN_MS - (performance.now() - startedAt)
+    const outcome = await drainWithTimeout(unloadLocalTitleModel, timeLeft)
+    if (outcome !== 'drained') logger.warn('shell.title_model_drain_incomplete', { outcome })
+  }
+
+  app.host.onQuitRequest((hold) => {
+    // Whoever asks again doesn't want to wait for a title. What was typed is safe only after the shutdown, though.
+    if (isShutDown) return
+    hold()
+    isHurried = app.isQuitting
+    if (app.isQuitting) return
+    app.isQuitting = true
+    quit().finally(() => app.host.exit(0))
+  })
+}

@@ -1,0 +1,55 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { readBuildInfo } from '../src/app/buildInfo.ts'
+import { APP_DISPLAY_NAME, currentProduct } from '../src/app/product.ts'
+import { logger, logToFile } from '../src/diagnostics/logger.ts'
+import { WORKBENCH_LOGS_DIR } from '../src/filesystem/paths.ts'
+import { isMac } from '../src/runtime/hostPlatform.ts'
+import { errorMessage } from '../src/shared/errorMessage.ts'
+import { bootstrap } from './bootstrap.ts'
+import { createDesktopApp } from './desktopApp.ts'
+import type { ShellHost } from './host/shellHost.ts'
+import { installAppMenu } from './menu.ts'
+import { quitInOrder } from './quit.ts'
+import { createWindow } from './window.ts'
+
+/** A packaged app has its icon from its bundle. */
+function showOwnDockIcon(host: ShellHost) {
+  const icon = currentProduct().id === 'pro' ? 'icon-pro.png' : 'icon.png'
+  const path = join(host.appFolder, 'build', 'app-icon', icon)
+  if (isMac() && !host.isPackaged && existsSync(path)) host.setDockIcon(path)
+}
+
+function tellOfStart({ version, isPackaged }: ShellHost, logFile: string | null) {
+  const { commit, dirty } = readBuildInfo()
+  const { id: product, appId } = currentProduct()
+  logger.info('app.started', { version, commit, dirty, product, appId, packaged: isPackaged, logFile })
+}
+
+/** Runs the app from here to its end. */
+export async function startApp(host: ShellHost) {
+  const app = createDesktopApp(host)
+  host.onAllWindowsClosed(() => {
+    // On a Mac the app goes on without a window, and so does its work.
+    if (!isMac() && !app.isQuitting) host.requestQuit()
+  })
+  host.onActivate(() => {
+    if (!app.window && app.server && !app.isQuitting) createWindow(app)
+  })
+  quitInOrder(app)
+  await host.whenReady()
+  try {
+    showOwnDockIcon(host)
+    const logFile = logToFile(WORKBENCH_LOGS_DIR)
+    installAppMenu(app)
+    tellOfStart(host, logFile)
+    if (isMac()) {
+      const { version } = host
+      host.setAboutPanel({ applicationName: APP_DISPLAY_NAME, applicationVersion: version, version })
+    }
+    await bootstrap(app)
+  } catch (error) {
+    logger.error('shell.bootstrap_failed', { message: errorMessage(error) })
+    host.requestQuit()
+  }
+}
