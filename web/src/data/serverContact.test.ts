@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { request } from './api/requests.ts'
-import { askServer, onServerContact, serverContact } from './serverContact.ts'
+import { askServer, onServerContact, serverContact, unlessLost } from './serverContact.ts'
 
 test('a server that is gone is asked for until it answers, and is back for a while', async () => {
   vi.useFakeTimers()
@@ -32,7 +32,7 @@ test('a server that is gone is asked for until it answers, and is back for a whi
   expect(fetched.mock.calls.length).toBe(asked)
 })
 
-test('a server that hangs counts as gone until it answers', async () => {
+test('a server that hangs counts as gone until it answers, and what needs it gives up', async () => {
   vi.useFakeTimers()
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
     const patience = new AbortController()
@@ -55,6 +55,12 @@ test('a server that hangs counts as gone until it answers', async () => {
   void askServer()
   await vi.advanceTimersByTimeAsync(20_000)
   expect(serverContact()).toBe('lost')
+  const answers = Promise.all([
+    unlessLost(Promise.resolve('done'), 'lost'),
+    unlessLost(hangs.then(String), 'lost'),
+  ])
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await answers).toEqual(['done', 'lost'])
   goOn()
   await vi.advanceTimersByTimeAsync(1000)
   expect(serverContact()).toBe('back')

@@ -41,8 +41,9 @@ export const unlessLost = <Answer>(work: Promise<Answer>, otherwise: Answer) =>
       if (contact === 'lost') resolve(otherwise)
     }
     const stop = onServerContact(look)
-    look()
     void work.then(resolve, reject).finally(stop)
+    // Work that needs no server is done by then.
+    setTimeout(look)
   })
 
 function change(next: ServerContact, after: () => void, delayMs: number) {
