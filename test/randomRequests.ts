@@ -112,7 +112,7 @@ export interface RandomRequest {
 /** A request as no window sends it, though often for a route that there is. `known` are ids and words that mean something. */
 export function randomRequest(
   random: Random,
-  routes: readonly Route[],
+  routes: readonly Pick<Route, 'method' | 'path'>[],
   known: readonly string[],
 ): RandomRequest {
   const route = pick(random, routes)

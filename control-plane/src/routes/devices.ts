@@ -1,7 +1,7 @@
 import { deviceObjectKey, readRegistration } from '../devices.ts'
 import { storeOf } from '../plane.ts'
 import { jsonBody, type Route } from '../route.ts'
-import { putJsonObject } from '../spaces.ts'
+import { updateJsonObject } from '../spaces.ts'
 
 export const deviceRoutes: readonly Route[] = [
   {
@@ -10,7 +10,10 @@ export const deviceRoutes: readonly Route[] = [
     async handle(call) {
       const { keyId, ...device } = readRegistration(jsonBody(call))
       const registeredAt = call.plane.now().toISOString()
-      await putJsonObject(storeOf(call.plane), deviceObjectKey(keyId), { ...device, registeredAt })
+      // Whoever else learns the public key can't say that it's another Mac's.
+      await updateJsonObject(storeOf(call.plane), deviceObjectKey(keyId), (stored) =>
+        stored === null ? { ...device, registeredAt } : undefined,
+      )
       return { status: 200, body: { keyId } }
     },
   },
