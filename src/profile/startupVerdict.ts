@@ -51,18 +51,23 @@ export function verdictForVersions({
   }
 }
 
+/** The verdict as far as it can be told without changing anything. */
+export function compareVersions(indexSchemaVersion = readIndexSchemaVersion(WORKBENCH_INDEX_DB_PATH)) {
+  const stamp = readProfileStamp()
+  return verdictForVersions({
+    stampSchemaVersion: stamp?.schemaVersion ?? null,
+    indexSchemaVersion,
+    stampAppVersion: stamp?.appVersion ?? null,
+  })
+}
+
 /**
  * Decides once, before anything is served, whether this build may use the library, and upgrades it if so. Every outcome
  * ends in a screen of the window, hence an answer and never an exception.
  */
 export function checkStartup(indexPath = WORKBENCH_INDEX_DB_PATH): StartupVerdict {
-  const stamp = readProfileStamp()
   const indexSchemaVersion = readIndexSchemaVersion(indexPath)
-  const verdict = verdictForVersions({
-    stampSchemaVersion: stamp?.schemaVersion ?? null,
-    indexSchemaVersion,
-    stampAppVersion: stamp?.appVersion ?? null,
-  })
+  const verdict = compareVersions(indexSchemaVersion)
   if (verdict.kind === 'newer-profile') {
     const { profileSchemaVersion, currentSchemaVersion } = verdict
     logger.warn('startup.newer_profile', { profileSchemaVersion, currentSchemaVersion })

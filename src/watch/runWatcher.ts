@@ -1,19 +1,52 @@
 import { mkdirSync } from 'node:fs'
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
+import { NewerLibraryError } from '../database/open.ts'
+import { type WithIndex, withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
+import { compareVersions } from '../profile/startupVerdict.ts'
 import { loadLocalEnv } from '../settings/env.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { installTitleProcessBackend } from '../title/installTitleProcess.ts'
 import { startWatcherDaemon } from './daemon.ts'
 
-/** For a process that does nothing else. It lives until a signal ends it. */
+const END_AFTER_MS = 5 * 60_000
+
+/** launchd starts the watcher again as soon as it has ended, in whatever version is installed by then. Hence the wait. */
+function giveUp(error: unknown) {
+  logger.error('watch.daemon.no_library', { message: errorMessage(error) })
+  setTimeout(() => process.exit(1), END_AFTER_MS)
+}
+
+/** For a process that does nothing else. It lives until a signal ends it, or a library that it can't work on. */
 export async function runWatcher() {
   loadLocalEnv()
   await loadProFeaturesIfPro()
   mkdirSync(WORKBENCH_LOGS_DIR, { recursive: true })
   logger.info('watch.daemon.starting', { logsDir: WORKBENCH_LOGS_DIR })
+  try {
+    if (compareVersions().kind !== 'ok') throw new NewerLibraryError()
+    withIndex(() => {})
+  } catch (error) {
+    return giveUp(error)
+  }
   installTitleProcessBackend()
-  const watcher = startWatcherDaemon()
+
+  let isOutdated = false
+  /** The app may be updated while this process runs, and the library with it. */
+  const whileUpToDate: WithIndex = (work) => {
+    try {
+      return withIndex(work)
+    } catch (error) {
+      if (error instanceof NewerLibraryError && !isOutdated) {
+        isOutdated = true
+        watcher.stop()
+        giveUp(error)
+      }
+      throw error
+    }
+  }
+  const watcher = startWatcherDaemon({}, whileUpToDate)
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
       logger.info('watch.daemon.shutdown', { signal })
