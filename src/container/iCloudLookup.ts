@@ -5,7 +5,7 @@ import { repoRoot } from '../filesystem/repoRoot.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 
-const CONTAINER_ID = 'iCloud.com.pellucrane'
+const ICLOUD_CONTAINER_ID = 'iCloud.com.pellucrane'
 const LOOKUP_MS = 5000
 
 export type ICloudLookupResult =
@@ -24,7 +24,7 @@ export interface ICloudModule {
 }
 
 /** The packaged app's own, or that of the development build. Null when there is none. */
-function loadICloudModule(): ICloudModule | null {
+function loadICloudNativeModule(): ICloudModule | null {
   const { resourcesPath } = process as { resourcesPath?: string }
   const candidates = [
     ...(resourcesPath ? [join(resourcesPath, 'native', 'icloud.node')] : []),
@@ -40,7 +40,7 @@ const unavailable = (reason: Extract<ICloudLookupResult, { reason: string }>['re
 /** Asks macOS where the folder shared with the phone lies. Every failure is an answer, since the app starts all the same. */
 export async function lookupICloudContainer({
   timeoutMs = LOOKUP_MS,
-  loadModule = loadICloudModule,
+  loadModule = loadICloudNativeModule,
 } = {}): Promise<ICloudLookupResult> {
   if (!isMac()) return unavailable('not-macos')
   let timer: NodeJS.Timeout | undefined
@@ -51,7 +51,7 @@ export async function lookupICloudContainer({
       timer = setTimeout(resolve, timeoutMs, 'late')
     })
     const answer = await Promise.race([
-      iCloud.containerPath(CONTAINER_ID).then((path) => ({ path })),
+      iCloud.containerPath(ICLOUD_CONTAINER_ID).then((path) => ({ path })),
       tooLate,
     ])
     if (answer === 'late') return unavailable('timeout')

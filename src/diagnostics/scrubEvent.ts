@@ -9,16 +9,7 @@ export interface ScrubContext {
   installId: string | null
 }
 
-const EVENT_FACTS = [
-  'event_id',
-  'timestamp',
-  'level',
-  'platform',
-  'release',
-  'dist',
-  'environment',
-  'type',
-] as const
+const EVENT_FACTS = ['event_id', 'timestamp', 'level', 'platform', 'release', 'dist', 'environment', 'type']
 const TAGS = ['event', 'error.class', 'event.process', 'event.environment', 'exit.reason']
 const CONTEXTS = {
   os: ['name', 'version', 'build', 'kernel_version'],
@@ -26,7 +17,7 @@ const CONTEXTS = {
   runtime: ['name', 'version'],
   device: ['arch', 'family', 'model'],
 }
-/** Log fields whose texts come from a fixed set. */
+/** Log fields whose texts are the app's own words. */
 const NAMED_FACTS = ['reason', 'outcome', 'code', 'kind', 'step', 'phase', 'status', 'signal']
 const NEVER_KEPT = ['sourceId', 'sourceIds', 'title', 'path', 'file', 'text', 'transcript', 'note']
 const LONGEST_FACT = 80
