@@ -17,5 +17,4 @@ const { origin, hasStore, close } = await startControlPlane({
 })
 log('server.started', { origin, hasStore })
 
-// Whoever is being answered still gets the answer.
 for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void close())

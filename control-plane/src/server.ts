@@ -117,10 +117,7 @@ export async function startControlPlane({
   return {
     origin: `http://${host}:${(server.address() as AddressInfo).port}`,
     hasStore: plane.store !== null,
-    close: () =>
-      new Promise<void>((resolve) => {
-        server.close(() => resolve())
-        server.closeIdleConnections()
-      }),
+    /** Whoever is being answered still gets the answer. */
+    close: () => new Promise<void>((resolve) => server.close(() => resolve())),
   }
 }

@@ -13,6 +13,7 @@ import {
   presignPutUrl,
   putJsonObject,
   readSpacesConfig,
+  resetSpacesClientCache,
   type SpacesConfig,
   updateJsonObject,
 } from './spaces.ts'
@@ -42,7 +43,10 @@ test('one client serves a store until another store is asked for', () => {
   const client = getClient(CONFIG)
   expect(getClient({ ...CONFIG, secretAccessKey: 'other' })).toBe(client)
   expect(getClient({ ...CONFIG, bucket: 'other' })).not.toBe(client)
-  expect(getClient(CONFIG)).not.toBe(client)
+  const again = getClient(CONFIG)
+  expect(again).not.toBe(client)
+  resetSpacesClientCache()
+  expect(getClient(CONFIG)).not.toBe(again)
 })
 
 test('an upload address is for the bucket’s own host, and holds what was announced and no checksum', async () => {

@@ -41,11 +41,20 @@ export function readSpacesConfig(env: NodeJS.ProcessEnv = process.env): SpacesCo
   return Object.values(config).every(Boolean) ? config : null
 }
 
+/** Records are written one after the other: one write that's never answered would stop all that follow. */
+const PATIENCE_MS = 10_000
+
 export function createSpacesClient({ endpoint, region, accessKeyId, secretAccessKey }: SpacesConfig) {
   return new S3Client({
     endpoint,
     region,
     credentials: { accessKeyId, secretAccessKey },
+    requestHandler: {
+      connectionTimeout: PATIENCE_MS,
+      requestTimeout: PATIENCE_MS,
+      throwOnRequestTimeout: true,
+      socketTimeout: PATIENCE_MS,
+    },
     // By default a presigned upload address demands the checksum of an empty body.
     requestChecksumCalculation: 'WHEN_REQUIRED',
     responseChecksumValidation: 'WHEN_REQUIRED',
