@@ -1,7 +1,7 @@
 import tailwindcss from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
-import { chromiumPath } from './test/chromium.ts'
+import { chromiumPath } from './shell/host/chromiumPath.ts'
 
 /** For a busy machine. These end only what hangs: a test that passes waits for none of them. */
 const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } }

@@ -1,6 +1,6 @@
 import { chromium, type Page } from 'playwright'
+import { chromiumPath } from '../shell/host/chromiumPath.ts'
 import { clearRecordingStates } from '../src/database/recordingState.ts'
-import { chromiumPath } from '../test/chromium.ts'
 import { fastestInTurns } from './inTurns.ts'
 import { RECORDINGS, withLargeLibrary } from './largeLibrary.ts'
 

@@ -1,9 +1,9 @@
 import { join } from 'node:path'
 import { type Browser, chromium, type Page } from 'playwright'
 import { afterAll, beforeAll, expect, inject, onTestFinished } from 'vitest'
+import { chromiumPath } from '../../shell/host/chromiumPath.ts'
 import { openWorkbenchIndex } from '../../src/database/open.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
-import { chromiumPath } from '../chromium.ts'
 import { startServerProcess } from '../serverProcess.ts'
 
 /** Below those that systems lend to connections, so that a server that was stopped finds its own free again. */

@@ -6,9 +6,12 @@ const MAC_APPS = ['Google Chrome', 'Chromium'].map(
   (name) => `/Applications/${name}.app/Contents/MacOS/${name}`,
 )
 
-/** The machine's own browser; none is ever downloaded. Without one, the first name tells what is missing. */
-export function chromiumPath() {
+/** The machine's own browser, or null. None is ever downloaded. */
+export function findChromium() {
   const folders = (process.env.PATH ?? '').split(delimiter).filter(Boolean)
   const onPath = COMMANDS.flatMap((name) => folders.map((folder) => join(folder, name)))
-  return [...onPath, ...MAC_APPS].find((path) => existsSync(path)) ?? 'chromium'
+  return [...onPath, ...MAC_APPS].find((path) => existsSync(path)) ?? null
 }
+
+/** Without one, the name tells whoever starts it what is missing. */
+export const chromiumPath = () => findChromium() ?? 'chromium'
