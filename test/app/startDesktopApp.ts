@@ -1,0 +1,51 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { chromium, type Page } from 'playwright'
+import { onTestFinished } from 'vitest'
+import { WORKBENCH_HOME } from '../../src/filesystem/paths.ts'
+import { repoRoot } from '../../src/filesystem/repoRoot.ts'
+
+const MAIN = join(repoRoot(import.meta.url), 'dist', 'shell', 'main.js')
+const DATA_FOLDER = join(WORKBENCH_HOME, 'window')
+/** Chromium writes there at which port it can be watched. */
+const WATCHED_AT = join(DATA_FOLDER, 'chromium', 'DevToolsActivePort')
+
+async function watchPage(app: ChildProcess): Promise<Page> {
+  while (!existsSync(WATCHED_AT)) {
+    if (app.exitCode !== null) throw new Error('The app ended before it had a window')
+    await setTimeout(20)
+  }
+  const [port] = readFileSync(WATCHED_AT, 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+  const [page] = browser.contexts()[0]?.pages() ?? []
+  if (!page) throw new Error('The app has no window')
+  return page
+}
+
+/** Starts the desktop app as it's built, in this test's own home, and shows the page in its window. */
+export async function startDesktopApp({ switches = [] as string[], env = {} } = {}) {
+  rmSync(WATCHED_AT, { force: true })
+  const app = spawn(
+    process.execPath,
+    [MAIN, `--user-data-dir=${DATA_FOLDER}`, '--remote-debugging-port=0', ...switches],
+    { env: { ...process.env, ...env }, stdio: ['ignore', 'ignore', 'inherit'] },
+  )
+  const ended = once(app, 'exit')
+  onTestFinished(async () => {
+    app.kill('SIGKILL')
+    await ended
+  })
+  return {
+    page: await watchPage(app),
+    process: app,
+    /** As the Exit item of its menu does. Answers the exit code. */
+    async quit(): Promise<number | null> {
+      app.kill('SIGTERM')
+      const [code] = await ended
+      return code
+    },
+  }
+}
