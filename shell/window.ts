@@ -29,7 +29,6 @@ export async function createWindow(app: DesktopApp) {
     minWidth: 800,
     minHeight: 560,
     backgroundColor: GROUND,
-    origin,
     mayNavigate(url) {
       const place = placeOfLink(url, origin)
       if (place === 'outside') host.openOutside(url)

@@ -27,7 +27,6 @@ async function openPage(page = '', flags: string[] = []) {
       minWidth: 800,
       minHeight: 560,
       backgroundColor: '#1c1c1e',
-      origin,
       mayNavigate: (url) => {
         links.push(url)
         return url.startsWith('http://localhost:')

@@ -39,6 +39,9 @@ export class ChromiumWindow implements ShellWindow {
 
   async load(url: string) {
     const ask = await this.#page
+    // Whatever isn't named here is refused.
+    const permissions = ['audioCapture', 'clipboardSanitizedWrite']
+    await ask('Browser.grantPermissions', { origin: new URL(url).origin, permissions })
     const { errorText } = await ask<{ errorText?: string }>('Page.navigate', { url })
     if (errorText) throw new Error(`${errorText} loading ${url}`)
     await this.run(IS_LOADED)
@@ -75,10 +78,6 @@ export class ChromiumWindow implements ShellWindow {
 
   close() {
     this.#tell('Page.close')
-  }
-
-  focus() {
-    this.#tell('Page.bringToFront')
   }
 
   /** Ends its Chromium, whatever the page says. */
@@ -127,9 +126,6 @@ export class ChromiumWindow implements ShellWindow {
     const keys = this.#keys.map(({ key }) => key)
     const source = pageScript(this.#options.title, keys)
     await ask('Page.addScriptToEvaluateOnNewDocument', { worldName: 'shell', source })
-    // Whatever isn't named here is refused, and whoever else asks.
-    const permissions = ['audioCapture', 'clipboardSanitizedWrite']
-    await pipe.send('Browser.grantPermissions', { origin: this.#options.origin, permissions })
     return ask
   }
 

@@ -75,15 +75,13 @@ export interface WindowOptions {
   minWidth: number
   minHeight: number
   backgroundColor: string
-  /** The only address whose pages may listen to the microphone. */
-  origin: string
   /** Where a link or a script leads: true lets the window go there. New windows are never opened. */
   mayNavigate: (url: string) => boolean
 }
 
 export interface ShellWindow {
   readonly isGone: boolean
-  /** Rejects when the page can't be loaded. */
+  /** Pages of this address are the only ones that may listen to the microphone. Rejects when there is none. */
   load(url: string): Promise<void>
   /** Runs a script in the page. Rejects when there is no page to answer. */
   run(script: string): Promise<unknown>
@@ -95,7 +93,6 @@ export interface ShellWindow {
   onClosed(listener: () => void): void
   /** Asks the page to leave, as a click on the close button does; a page that holds unsaved work may stay. */
   close(): void
-  focus(): void
 }
 
 export type EditCommand = 'cut' | 'copy' | 'paste' | 'pasteAndMatchStyle' | 'selectAll' | 'undo' | 'redo'

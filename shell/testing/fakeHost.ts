@@ -54,7 +54,6 @@ export class FakeWindow implements ShellWindow {
     this.isGone = true
     this.#events.emit('closed')
   }
-  focus() {}
 
   /** As `⇧⌥v` with ⌘. Answers whether the page gets the key, too. */
   press(keys: string) {
