@@ -10,8 +10,8 @@ import { drainWithTimeout } from './drainWithTimeout.ts'
 
 /** From the first request to quit until the app is gone, whatever still runs. */
 export const QUIT_DRAIN_MS = 5000
-/** A page that doesn't answer keeps the app no longer than this. */
-const LEAVE_MS = 1500
+/** A busy page still has words to send. One that doesn't answer keeps the app no longer than this. */
+const LEAVE_MS = 3500
 /** How long the server may take to write down what the page sent when it was left. */
 const LAST_CHANGES_MS = 1000
 

@@ -9,43 +9,44 @@ import { WORKBENCH_HOME } from '../../src/filesystem/paths.ts'
 import { repoRoot } from '../../src/filesystem/repoRoot.ts'
 
 const MAIN = join(repoRoot(import.meta.url), 'dist', 'shell', 'main.js')
-const DATA_FOLDER = join(WORKBENCH_HOME, 'window')
-/** Chromium writes there at which port it can be watched. */
-const WATCHED_AT = join(DATA_FOLDER, 'chromium', 'DevToolsActivePort')
 
-async function watchPage(app: ChildProcess): Promise<Page> {
-  while (!existsSync(WATCHED_AT)) {
+async function watchPage(app: ChildProcess, watchedAt: string): Promise<Page> {
+  while (!existsSync(watchedAt)) {
     if (app.exitCode !== null) throw new Error('The app ended before it had a window')
     await setTimeout(20)
   }
-  const [port] = readFileSync(WATCHED_AT, 'utf8').split('\n')
+  const [port] = readFileSync(watchedAt, 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const [page] = browser.contexts()[0]?.pages() ?? []
   if (!page) throw new Error('The app has no window')
   return page
 }
 
-/** Starts the desktop app as it's built, in this test's own home, and shows the page in its window. */
-export async function startDesktopApp({ switches = [] as string[], env = {} } = {}) {
-  rmSync(WATCHED_AT, { force: true })
+/** Starts the desktop app as it's built, in this test's own home unless told otherwise, and shows the page in its window. */
+export async function startDesktopApp({
+  home = WORKBENCH_HOME,
+  product = 'music',
+  switches = [] as string[],
+} = {}) {
+  const dataFolder = join(home, 'window')
+  // Chromium writes there at which port it can be watched.
+  const watchedAt = join(dataFolder, 'chromium', 'DevToolsActivePort')
+  rmSync(watchedAt, { force: true })
   const app = spawn(
     process.execPath,
-    [MAIN, `--user-data-dir=${DATA_FOLDER}`, '--remote-debugging-port=0', ...switches],
-    { env: { ...process.env, ...env }, stdio: ['ignore', 'ignore', 'inherit'] },
+    [MAIN, `--user-data-dir=${dataFolder}`, '--remote-debugging-port=0', ...switches],
+    {
+      env: { ...process.env, PELLUCRANE_HOME: home, PELLUCRANE_APP: product },
+      stdio: ['ignore', 'ignore', 'inherit'],
+    },
   )
   const ended = once(app, 'exit')
-  onTestFinished(async () => {
-    app.kill('SIGKILL')
-    await ended
-  })
-  return {
-    page: await watchPage(app),
-    process: app,
-    /** As the Exit item of its menu does. Answers the exit code. */
-    async quit(): Promise<number | null> {
-      app.kill('SIGTERM')
-      const [code] = await ended
-      return code
-    },
+  /** As the Exit item of its menu does. Answers the exit code. */
+  async function quit(): Promise<number | null> {
+    app.kill('SIGTERM')
+    const [code] = await ended
+    return code
   }
+  onTestFinished(async () => void (await quit()))
+  return { page: await watchPage(app, watchedAt), quit }
 }
