@@ -57,6 +57,8 @@ test('the last samples come also from an input that hangs, to a window that is b
   await play()
   await sound.format
   for (let piece = 0; piece < 20; piece++) void play()
+  // What is heard in the very instant of the end may be its last piece.
+  beBusy(2)
   const over = sound.end()
   beBusy(700)
   await over
