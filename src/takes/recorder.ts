@@ -120,7 +120,10 @@ export class TakeRecorder {
     return { ok: true, written: wav.dataBytes }
   }
 
-  /** Null when that take isn't open, or no sample of it ever arrived. */
+  /**
+   * Resolves once the take is encoded; another may begin and this one can be played as soon as the call returns. Null when
+   * that take isn't open, or no sample of it ever arrived.
+   */
   async finish(sourceId: string) {
     const take = this.close(sourceId)
     if (!take) return null

@@ -1,14 +1,17 @@
-import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
+import { makeCommand } from '../../../test/standIns.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { getProcessingRequest } from '../../database/processingRequests.ts'
 import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import { ffmpegBin } from '../../runtime/binaries.ts'
 import { TAKE_CHUNK_MAX_BYTES } from '../../shared/takes.ts'
+import { takeAudioFileName } from '../../takes/files.ts'
 import { TakeFullError } from '../../takes/growingWav.ts'
 import { TakeRecorder } from '../../takes/recorder.ts'
 import { writeTakeSidecar } from '../../takes/sidecar.ts'
@@ -88,6 +91,22 @@ test('a take whose window is gone is saved before the next one begins, one that 
   expect((await post(`takes/${next.id}/cancel`)).body).toEqual({ cancelled: true })
   expect((await post(`takes/${next.id}/cancel`)).body).toEqual({ cancelled: false })
   expect(files()).toEqual([])
+})
+
+test('nobody who has an idea waits until the take of another window is encoded', async () => {
+  const { get, post, sing } = await startRecorder()
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  await sing(id, 0)
+  const isBusy = join(WORKBENCH_HOME, 'busy')
+  writeFileSync(isBusy, '')
+  const slowly = `while [ -e '${isBusy}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(WORKBENCH_HOME, 'ffmpeg', slowly))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect((await post('recordings/rec:1/takes', MONO)).body).toMatchObject({ takeNumber: 3 })
+  expect(await get(id)).toMatchObject({ title: 'Quay — Take 2' })
+  rmSync(isBusy)
+  const encoded = takeAudioFileName(id)
+  await expect.poll(() => readdirSync(WORKBENCH_TAKES_DIR)).toContain(encoded)
 })
 
 test('what cannot be recorded is refused, with what the window has to know', async () => {

@@ -41,12 +41,13 @@ async function finishStaleTake(server: ServerState) {
   const sourceId = server.takes.current?.sourceId
   if (!sourceId) return
   logger.info('take.stale_finished', { sourceId })
-  try {
-    if (await server.takes.finish(sourceId)) await takeInSavedTakes(server)
-  } catch (error) {
-    // The next start saves it. Whoever has an idea now mustn't be kept from it.
-    logger.warn('take.stale_failed', { sourceId, message: errorMessage(error) })
-  }
+  server.takes.finish(sourceId).then(
+    () => server.library.refresh(),
+    // The next start saves it.
+    (error) => logger.warn('take.stale_failed', { sourceId, message: errorMessage(error) }),
+  )
+  // It has its place while it's still being encoded: whoever has an idea now mustn't wait for that.
+  await takeInSavedTakes(server)
 }
 
 type Origin = Pick<TakeOptions, 'parentSourceId' | 'title' | 'fromNote'>
