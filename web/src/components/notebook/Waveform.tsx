@@ -1,6 +1,6 @@
 import { type CSSProperties, type KeyboardEvent, memo, type PointerEvent, useEffect, useRef } from 'react'
+import { nearestClock } from '#shared/clock.ts'
 import type { UiRecording } from '../../data/types.ts'
-import { nearestClock } from '../../lib/clock.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { downsamplePeaks, usePeaks } from '../player/peaks.ts'
 import { playbackPositionNow } from '../player/playbackPosition.ts'

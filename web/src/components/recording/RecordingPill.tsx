@@ -1,5 +1,5 @@
+import { elapsedClock } from '#shared/clock.ts'
 import { helpIdFor } from '../../data/edition.ts'
-import { elapsedClock } from '../../lib/clock.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'

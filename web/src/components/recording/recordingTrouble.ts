@@ -1,4 +1,4 @@
-import { elapsedClock } from '../../lib/clock.ts'
+import { elapsedClock } from '#shared/clock.ts'
 import type { UploadEnd } from './takeUploader.ts'
 
 /** What ends a recording before its user does, or keeps its end from the server. */
