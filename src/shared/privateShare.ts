@@ -1,3 +1,5 @@
+import type { TrimWindow } from './trimWindow.ts'
+
 /** How long a private link opens its recording, in the order in which they're offered. */
 export const PRIVATE_SHARE_LIFETIMES = ['once', '24h', 'unlimited'] as const
 export type PrivateShareLifetime = (typeof PRIVATE_SHARE_LIFETIMES)[number]
@@ -25,4 +27,28 @@ export interface PrivateLinkStats {
   open: boolean
   listens: number
   log: Listen[]
+}
+
+export interface CreatedPrivateLink {
+  /** What is sent to the listener. The key stands after its "#", which browsers send to nobody. */
+  link: string
+  token: string
+  lifetime: PrivateShareLifetime
+  /** Null only for a link without an end. */
+  expiresAt: string | null
+}
+
+/** One of a recording's links, as the window lists them. */
+export interface PrivateLinkView extends CreatedPrivateLink {
+  createdAt: string
+  /** The part that was shared, unless it was the whole recording. */
+  range?: TrimWindow
+  /** Unknown while the control plane doesn't answer. */
+  status: 'open' | 'unknown'
+  /** Null when they aren't known. */
+  listens: number | null
+  /** The oldest first. */
+  log: readonly Listen[]
+  /** Why its listens aren't known. */
+  error?: string
 }

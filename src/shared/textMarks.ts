@@ -22,3 +22,10 @@ export function normalizeMarks(marks: unknown, length: number): TextMark[] | und
     .filter(({ start, end }) => end > start)
   return fitting.length ? fitting : undefined
 }
+
+/** The marks stay on their words when `shift` units go from the front of a line and `length` of it remain. */
+export const shiftMarks = (marks: readonly TextMark[] | null | undefined, shift: number, length: number) =>
+  normalizeMarks(
+    marks?.map(({ start, end, style }) => ({ start: start - shift, end: end - shift, style })),
+    length,
+  )

@@ -1,4 +1,4 @@
-import { normalizeMarks } from '#shared/textMarks.ts'
+import { shiftMarks } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
 
 /**
@@ -77,6 +77,5 @@ export function marksFromCharStyles(styles: readonly CharStyle[], baseBold = fal
 export function trimWithMarks(text: string, marks: Marks) {
   const trimmed = text.trim()
   const before = text.length - text.trimStart().length
-  const moved = marks?.map(({ start, end, style }) => ({ start: start - before, end: end - before, style }))
-  return { text: trimmed, marks: normalizeMarks(moved, trimmed.length) }
+  return { text: trimmed, marks: shiftMarks(marks, before, trimmed.length) }
 }

@@ -1,28 +1,6 @@
 import { expect, test } from 'vitest'
-import type { TranscriptSegment } from '#shared/transcript.ts'
 import { recording } from '../../../testing/recordings.ts'
-import {
-  activeLineIndex,
-  alignLines,
-  hasMachineTimes,
-  lineSimilarities,
-  lineSpans,
-  segmentLineSpans,
-} from './lineTiming.ts'
-
-const at = (...times: number[]): TranscriptSegment[] => times.map((t) => ({ t, text: 'la' }))
-
-test.each([
-  [[], false],
-  [[0], false],
-  [[3.5], true],
-  [[0, 1, 2], false],
-  [[12, 12, 12], false],
-  [[0, 1, 2.5], true],
-  [[0, Number.NaN], false],
-])('the times %j were heard: %s', (times, heard) => {
-  expect(hasMachineTimes(at(...times))).toBe(heard)
-})
+import { activeLineIndex, alignLines, lineSimilarities, lineSpans, segmentLineSpans } from './lineTiming.ts'
 
 test('the lines of a segment share its time by their length', () => {
   const segments = [

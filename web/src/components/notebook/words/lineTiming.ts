@@ -1,3 +1,4 @@
+import { hasMachineTimes } from '#shared/machineTimes.ts'
 import { editorSeed, segmentLines } from '../../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../../data/types.ts'
 
@@ -18,18 +19,6 @@ type Segments = NonNullable<UiRecording['transcript']>
 const LINE_MATCH_THRESHOLD = 0.5
 /** How long the last segment lasts where the length of the recording isn't known. */
 const LAST_SEGMENT_SECONDS = 30
-
-/** Were the times heard? An edit gives lines without one their place in the list, and a single typed line 0. */
-export function hasMachineTimes(segments: Segments | null) {
-  const times = (segments ?? []).map(({ t }) => t)
-  const [first = 0] = times
-  if (times.length < 2) return first > 0 && Number.isFinite(first)
-  return (
-    times.every(Number.isFinite) &&
-    times.some((time, index) => time !== index) &&
-    times.some((time) => time !== first)
-  )
-}
 
 function shareOut({ start, end }: LineSpan, lines: readonly string[]) {
   const weights = lines.map((line) => Math.max(1, line.trim().length))

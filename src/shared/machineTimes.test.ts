@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import { hasMachineTimes } from './machineTimes.ts'
+
+test.each([
+  [[], false],
+  [[0], false],
+  [[3.5], true],
+  [[0, 1, 2], false],
+  [[12, 12, 12], false],
+  [[0, 1, 2.5], true],
+  [[0, Number.NaN], false],
+])('the times %j were heard: %s', (times, heard) => {
+  expect(hasMachineTimes(times.map((t) => ({ t, text: 'la' })))).toBe(heard)
+})
