@@ -4,9 +4,9 @@ import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { chromium, type Page } from 'playwright'
-import { repoRoot } from '../src/filesystem/repoRoot.ts'
+import { CHECKOUT } from './serverProcess.ts'
 
-const DESKTOP_MAIN = join(repoRoot(import.meta.url), 'dist', 'shell', 'main.js')
+const DESKTOP_MAIN = join(CHECKOUT, 'dist', 'shell', 'main.js')
 
 interface DesktopOptions {
   home: string

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { repoRoot } from '../src/filesystem/repoRoot.ts'
 
-const CHECKOUT = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
+export const CHECKOUT = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
 const MAIN = join(CHECKOUT, 'dist', 'src', 'api', 'main.js')
 
 interface ServerFolders {
