@@ -1,8 +1,8 @@
-import { type ReactNode, useEffect, useId, useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import type { DialogAnchor } from '../../lib/placeAbove.ts'
-import { placeAbove } from '../../lib/placeAbove.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { Button } from './Button.tsx'
+import { DialogFrame } from './DialogFrame.tsx'
 
 interface ConfirmPromptProps {
   title: string
@@ -30,46 +30,18 @@ export function ConfirmPrompt({
   onConfirm,
 }: ConfirmPromptProps) {
   const id = useId()
-  const dialog = useRef<HTMLDialogElement>(null)
   const confirm = useRef<HTMLButtonElement>(null)
-
-  useLayoutEffect(() => {
-    const box = dialog.current
-    box?.showModal()
-    // While it's still in the page: the browser then gives the focus back to where it was.
-    return () => box?.close()
-  }, [])
-
-  // Each time, since the body and what is under it decide its height.
-  useLayoutEffect(() => {
-    const box = dialog.current
-    if (!box || !above) return
-    const size = { width: box.offsetWidth, height: box.offsetHeight }
-    const { left, top } = placeAbove(above, size, { width: innerWidth, height: innerHeight })
-    box.style.margin = `${top}px auto auto ${left}px`
-  })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another question takes the focus anew
   useEffect(() => confirm.current?.focus(), [title, body])
 
   return (
-    <dialog
-      ref={dialog}
+    <DialogFrame
       role="alertdialog"
       aria-labelledby={`${id}title`}
       aria-describedby={`${id}body`}
-      className="m-auto w-96 max-w-[calc(100vw-16px)] rounded-panel border border-line bg-surface text-text shadow-panel backdrop:bg-veil"
-      // Escape, where nothing else has taken it.
-      onCancel={(event) => {
-        event.preventDefault()
-        onCancel()
-      }}
-      onMouseDown={(event) => {
-        if (event.target !== event.currentTarget) return
-        // The press would take the focus that the closing gives back.
-        event.preventDefault()
-        if (!isSecondPress(event)) onCancel()
-      }}
+      above={above}
+      onClose={onCancel}
     >
       {/* So that Return says yes from the checkbox under the body too. */}
       <form
@@ -101,6 +73,6 @@ export function ConfirmPrompt({
           </Button>
         </div>
       </form>
-    </dialog>
+    </DialogFrame>
   )
 }
