@@ -37,11 +37,13 @@ test.each([
 
 test('what brought a visitor is kept as far as it makes sense', () => {
   expect(normalizeSignupUtm({ utmSource: 's'.repeat(150), utmMedium: 7, utmCampaign: ' spring ' })).toEqual({
-    source: 's'.repeat(100),
-    medium: null,
-    campaign: 'spring',
+    ok: true,
+    utm: { source: 's'.repeat(100), medium: null, campaign: 'spring' },
   })
-  expect(normalizeSignupUtm({ utmSource: ' ', utmMedium: '', utmCampaign: null })).toBeNull()
+  expect(normalizeSignupUtm({ utmSource: ' ', utmMedium: '', utmCampaign: null })).toEqual({
+    ok: true,
+    utm: null,
+  })
   expect(normalizeSignupReferrer('  ')).toEqual({ ok: true, referrer: null })
   expect(normalizeSignupReferrer(` ${'r'.repeat(500)} `)).toEqual({ ok: true, referrer: 'r'.repeat(500) })
   expect(normalizeSignupReferrer('r'.repeat(501))).toEqual({ ok: false, error: 'referrer is too long' })

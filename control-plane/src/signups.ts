@@ -85,11 +85,12 @@ const utmOrNull = (utm: SignupUtm) => (Object.values(utm).some(Boolean) ? utm : 
 /** A tag that makes no sense is no reason to lose whoever followed the link. */
 export function normalizeSignupUtm(body: Record<string, unknown>) {
   const tag = (value: unknown) => cutText(textOrNull(value)?.trim() ?? '', TAG_CHARS) || null
-  return utmOrNull({
+  const utm = utmOrNull({
     source: tag(body.utmSource),
     medium: tag(body.utmMedium),
     campaign: tag(body.utmCampaign),
   })
+  return { ok: true, utm } as const
 }
 
 /** The first that fits: an iPad also speaks of "Mac OS X", and an Android phone of "Linux". */

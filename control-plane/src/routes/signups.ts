@@ -39,7 +39,7 @@ export const signupRoutes: readonly Route[] = [
         createdAt: now.toISOString(),
         userAgent,
         referrer: referrer.referrer,
-        utm: normalizeSignupUtm(form),
+        utm: normalizeSignupUtm(form).utm,
         platform: parsePlatformFromUserAgent(userAgent),
         source: 'web',
         ...(design && { design }),
