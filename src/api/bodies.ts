@@ -1,8 +1,8 @@
 import type { IncomingMessage } from 'node:http'
 import { finished } from 'node:stream'
 import { isRecord } from '../shared/isRecord.ts'
+import { SHARE_BODY_MAX_BYTES } from '../shared/shareBody.ts'
 
-export const SHARE_BODY_MAX_BYTES = 200 * 2 ** 20
 /** Read into memory and taken apart in one go, which nothing else may wait for long. */
 const JSON_BODY_MAX_BYTES = 10 * 2 ** 20
 
