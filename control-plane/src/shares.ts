@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto'
 import { isRecord } from '../../src/shared/isRecord.ts'
 import {
   isPrivateShareLifetime,
+  LIFETIME_ERROR,
   PRIVATE_SHARE_LIFETIMES,
   PRIVATE_SHARE_MAX_BYTES,
   type PrivateLinkStats,
   type PrivateShareLifetime,
+  SHARE_TOO_LONG,
   TOKEN_PATTERN,
 } from '../../src/shared/privateShare.ts'
 import { Refusal } from './refusal.ts'
@@ -46,15 +48,11 @@ const MAX_HEADER_CHARS = 8192
 /** A share as its maker asks for it, and how many bytes the sound will have. */
 export function readNewShare(body: unknown, owner: string, now: Date) {
   const { lifetime, sizeBytes, header }: Record<string, unknown> = isRecord(body) ? body : {}
-  if (!isPrivateShareLifetime(lifetime)) {
-    throw new Refusal(400, 'lifetime must be "once", "24h" or "unlimited"')
-  }
+  if (!isPrivateShareLifetime(lifetime)) throw new Refusal(400, LIFETIME_ERROR)
   if (typeof sizeBytes !== 'number' || !Number.isInteger(sizeBytes) || sizeBytes < 1) {
     throw new Refusal(400, 'sizeBytes must be a whole number above 0')
   }
-  if (sizeBytes > PRIVATE_SHARE_MAX_BYTES) {
-    throw new Refusal(413, 'This take is too long for a private link (50 MB limit).')
-  }
+  if (sizeBytes > PRIVATE_SHARE_MAX_BYTES) throw new Refusal(413, SHARE_TOO_LONG)
   if (typeof header !== 'string' || !/^[\w-]+$/.test(header) || header.length > MAX_HEADER_CHARS) {
     throw new Refusal(400, 'header must be base64url text')
   }

@@ -7,8 +7,10 @@ import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
 import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
+import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
 import { settingsRoutes } from './routes/settings.ts'
+import { shareLinkRoutes } from './routes/shareLink.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
 import { trackExtraRoutes } from './routes/trackExtras.ts'
@@ -24,6 +26,8 @@ export const ROUTES: readonly Route[] = [
   ...trackExtraRoutes,
   ...clipRoutes,
   ...takeRoutes,
+  ...shareLinkRoutes,
+  ...privateLinkRoutes,
   ...processingRoutes,
   ...analyzeRoutes,
   ...modelRoutes,

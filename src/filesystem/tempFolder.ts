@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -9,8 +9,9 @@ process.on('exit', () => {
   for (const folder of made) discardFolder(folder)
 })
 
-export function makeTempFolder(prefix: string) {
-  const folder = mkdtempSync(join(tmpdir(), prefix))
+export function makeTempFolder(prefix: string, parent = tmpdir()) {
+  mkdirSync(parent, { recursive: true })
+  const folder = mkdtempSync(join(parent, prefix))
   made.add(folder)
   return folder
 }
@@ -31,8 +32,9 @@ export function discardFolder(folder: string) {
 export async function withTempFolder<T>(
   prefix: string,
   work: (folder: string) => Promise<T> | T,
+  parent?: string,
 ): Promise<T> {
-  const folder = makeTempFolder(prefix)
+  const folder = makeTempFolder(prefix, parent)
   try {
     return await work(folder)
   } finally {

@@ -1,19 +1,16 @@
-import { isRecord } from '../shared/isRecord.ts'
+import { reach, refusalOf } from './reach.ts'
 import { type DeviceSigningKey, shareDeviceId, shareKey, signDeviceRequest } from './signingKey.ts'
 
 /** Once for each control plane and key, for the life of the process. */
 const registrations = new Map<string, Promise<void>>()
 
 async function register(controlPlane: string, { publicKey }: DeviceSigningKey) {
-  const reply = await fetch(`${controlPlane}/v1/device/register`, {
+  const answer = await reach(`${controlPlane}/v1/device/register`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ publicKey, deviceId: shareDeviceId() }),
   })
-  if (reply.ok) return
-  const answer: unknown = await reply.json().catch(() => null)
-  const reason = isRecord(answer) && typeof answer.error === 'string' ? answer.error : ''
-  throw new Error(reason || `Couldn't set up private links on this Mac (${reply.status}).`)
+  if (!answer.ok) throw new Error(refusalOf(answer, "Couldn't set up private links on this Mac"))
 }
 
 function ensureRegistered(controlPlane: string, key: DeviceSigningKey) {

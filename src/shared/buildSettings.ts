@@ -1,5 +1,7 @@
 /** The addresses this build is made for. The hosts under `.example` are placeholders that a release replaces. */
 export const HOSTED_CONTROL_PLANE = 'https://api.pellucrane.example'
+/** Where listeners open private links. */
+export const SHARE_HOST = 'https://listen.pellucrane.example'
 export const WEB_SITE = 'https://pellucrane.example'
 export const BUILDS_PAGE = `${WEB_SITE}/builds`
 export const SUPPORT_ADDRESS = 'support@pellucrane.example'

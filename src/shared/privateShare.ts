@@ -7,8 +7,11 @@ export type PrivateShareLifetime = (typeof PRIVATE_SHARE_LIFETIMES)[number]
 export const isPrivateShareLifetime = (value: unknown): value is PrivateShareLifetime =>
   PRIVATE_SHARE_LIFETIMES.some((lifetime) => lifetime === value)
 
+export const LIFETIME_ERROR = 'lifetime must be "once", "24h" or "unlimited"'
+
 /** The largest encrypted recording that can be shared, about two hours of AAC. */
 export const PRIVATE_SHARE_MAX_BYTES = 50 * 2 ** 20
+export const SHARE_TOO_LONG = 'This take is too long for a private link (50 MB limit).'
 
 /** What the control plane calls a share. */
 export const TOKEN_PATTERN = /^[\w-]{22}$/

@@ -1,0 +1,74 @@
+import { readFile } from 'node:fs/promises'
+import { probeFileFacts } from '../../audio/fileFacts.ts'
+import { logger } from '../../diagnostics/logger.ts'
+import { withTempFolder } from '../../filesystem/tempFolder.ts'
+import { addPrivateLink } from '../../share/privateLinkStore.ts'
+import { createPrivateShareLink } from '../../share/privateLinks.ts'
+import { shareTempDir } from '../../share/shareTempDir.ts'
+import { errorMessage } from '../../shared/errorMessage.ts'
+import { type CreatedPrivateLink, isPrivateShareLifetime, LIFETIME_ERROR } from '../../shared/privateShare.ts'
+import { answerFailures } from '../answerFailures.ts'
+import type { ApiHostHooks } from '../hostHooks.ts'
+import { prepareShareAudio } from '../prepareShareAudio.ts'
+import { readShareRequest, type ShareRequest } from '../readShareRequest.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+import { titleToShare } from '../titleToShare.ts'
+
+/** The link works whether or not this Mac can note it. */
+function noteLink({ recordingId, range }: ShareRequest, created: CreatedPrivateLink) {
+  if (!recordingId) return
+  const { link, token, lifetime, expiresAt } = created
+  const createdAt = new Date().toISOString()
+  try {
+    addPrivateLink({ token, link, recordingId, lifetime, createdAt, expiresAt, ...(range && { range }) })
+  } catch (error) {
+    logger.warn('share.link_not_listed', { message: errorMessage(error) })
+  }
+}
+
+/** The clipboard comes first: once the share sheet is open, the window may no longer write to it. */
+async function handOffPrivateLink(link: string, { copyToClipboard, shareHandler }: ApiHostHooks) {
+  let copied = false
+  try {
+    copyToClipboard?.(link)
+    copied = copyToClipboard !== undefined
+  } catch {
+    // The window shows the link with a button that copies it.
+  }
+  await shareHandler?.(null, link).catch(() => {})
+  return { copied }
+}
+
+async function shareLink(call: ApiCall) {
+  const { server, response, url } = call
+  const lifetime = url.searchParams.get('lifetime')
+  if (!isPrivateShareLifetime(lifetime)) return sendError(response, 400, LIFETIME_ERROR)
+  const asked = await readShareRequest(call, 'share')
+  if (!asked) return
+  await withTempFolder(
+    `${Date.now()}-`,
+    async (folder) => {
+      const audio = await prepareShareAudio(server.library, folder, asked)
+      if (!audio.ok) return sendError(response, audio.status, audio.error)
+      // The recording's own length would tell of what was trimmed away.
+      const { durationSeconds } = await probeFileFacts(audio.path)
+      const created = await createPrivateShareLink({
+        audio: await readFile(audio.path),
+        header: {
+          title: await titleToShare(server, asked.recordingId, audio.ranged),
+          contentType: /\.wav$/i.test(audio.path) ? 'audio/wav' : 'audio/mp4',
+          durationSeconds,
+        },
+        lifetime,
+      })
+      noteLink(asked, created)
+      sendJson(response, 200, { ...created, ...(await handOffPrivateLink(created.link, server.hooks)) })
+    },
+    shareTempDir(),
+  )
+}
+
+export const shareLinkRoutes: Route[] = [
+  { method: 'POST', path: '/api/share-link', handle: answerFailures(502, shareLink) },
+]
