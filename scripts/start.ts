@@ -1,5 +1,8 @@
+import { spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { hasDisplay } from '../shell/host/chromiumDisplay.ts'
+import { findChromium } from '../shell/host/chromiumPath.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { loadLocalEnv } from '../src/settings/env.ts'
@@ -17,10 +20,24 @@ async function sampleLibrary() {
   return folder
 }
 
+/** The command is started in the checkout, which tells Electron what to run. */
+function startInElectron() {
+  const electron = spawn(join('node_modules', '.bin', 'electron'), ['.'], { stdio: 'inherit' })
+  electron.on('exit', (code) => {
+    process.exitCode = code ?? 1
+  })
+}
+
 loadLocalEnv()
 if (!isMac()) process.env.PELLUCRANE_SYNCED_STORE_DIR ||= await sampleLibrary()
 
 // Loaded only now: where the recordings lie is fixed as soon as their module is.
 const { formatDoctorReport, runDoctor } = await import('../src/cli/doctor.ts')
 console.log(`${formatDoctorReport(await runDoctor())}\n`)
-await import('../src/api/main.ts')
+if (isMac()) startInElectron()
+else if (hasDisplay() && findChromium()) await import('../shell/main.ts')
+else {
+  const reason = hasDisplay() ? 'There is no Chromium here for a window' : 'There is no display here'
+  console.log(`${reason}: open the address below in a browser.`)
+  await import('../src/api/main.ts')
+}

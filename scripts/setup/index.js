@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { buildSources, buildWindow } from './build.js'
+import { buildDatabasePackage, buildDatabasePackageForElectron } from './databasePackage.js'
+import { fetchElectron } from './electron.js'
 import { withLock } from './lock.js'
-import { buildDatabasePackage, installNodePackages } from './nodePackages.js'
-import { inRoot } from './places.js'
+import { installNodePackages } from './nodePackages.js'
+import { inRoot, isMac } from './places.js'
 import { SetupProblem } from './run.js'
 import { installSystemPackages } from './systemPackages.js'
 import { buildWhisper, linkFfmpeg, writeLaunchers } from './tools.js'
@@ -20,13 +22,17 @@ async function setUp(purpose) {
   const system = installSystemPackages(purpose)
   const node = installNodePackages()
   const both = Promise.all([system, node])
+  const database = both.then(buildDatabasePackage)
   const steps = [
     system.then(linkFfmpeg),
     node.then(buildSources).then(writeLaunchers),
     node.then(buildWindow),
-    both.then(buildDatabasePackage),
+    database,
     both.then(buildWhisper),
   ]
+  // Only there is the app a desktop app of its own.
+  if (isMac && purpose === 'start')
+    steps.push(node.then(fetchElectron), database.then(buildDatabasePackageForElectron))
   const results = await Promise.allSettled(steps)
   const failures = new Set(results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason))
   for (const failure of failures) console.error(failure instanceof SetupProblem ? failure.message : failure)

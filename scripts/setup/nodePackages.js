@@ -1,8 +1,6 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, renameSync } from 'node:fs'
-import { createRequire } from 'node:module'
-import { dirname, join } from 'node:path'
-import { CACHE, inRoot } from './places.js'
-import { run, SetupProblem } from './run.js'
+import { existsSync, readFileSync } from 'node:fs'
+import { inRoot } from './places.js'
+import { run } from './run.js'
 
 const readJson = (path) => JSON.parse(readFileSync(path, 'utf8'))
 
@@ -39,37 +37,4 @@ export async function installNodePackages() {
       advice: 'npm could not install the packages. Check the network, then run this command again.',
     },
   )
-}
-
-function databaseOpens() {
-  try {
-    const Database = createRequire(inRoot('package.json'))('better-sqlite3')
-    new Database(':memory:').close()
-    return true
-  } catch {
-    return false
-  }
-}
-
-/** Its native part takes a minute to compile where no ready one can be fetched, hence the copy for the next time. */
-export async function buildDatabasePackage() {
-  if (databaseOpens()) return
-  const folder = inRoot('node_modules', 'better-sqlite3')
-  const built = join(folder, 'build', 'Release', 'better_sqlite3.node')
-  const { version } = readJson(join(folder, 'package.json'))
-  const machine = `${process.platform}-${process.arch}-node${process.versions.modules}`
-  const kept = join(CACHE, `better-sqlite3-${version}-${machine}.node`)
-  if (existsSync(kept)) {
-    mkdirSync(dirname(built), { recursive: true })
-    copyFileSync(kept, built)
-    if (databaseOpens()) return
-  }
-  console.log('Building better-sqlite3 (a minute, once on this machine)')
-  const advice = 'better-sqlite3 could not be built. Run "npm rebuild better-sqlite3" to see all it says.'
-  await run('npm', ['rebuild', 'better-sqlite3', '--ignore-scripts=false'], { cwd: inRoot(), advice })
-  if (!databaseOpens()) throw new SetupProblem(advice)
-  mkdirSync(CACHE, { recursive: true })
-  const half = `${kept}.${process.pid}`
-  copyFileSync(built, half)
-  renameSync(half, kept)
 }
