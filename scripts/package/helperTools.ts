@@ -1,0 +1,51 @@
+import {
+  chmodSync,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  realpathSync,
+  writeFileSync,
+} from 'node:fs'
+import { join } from 'node:path'
+import { runChild } from '../../src/runtime/runChild.ts'
+
+/** A Mac without Node runs our own tools too: the app's program is one, when it's asked to be. */
+const launcher = (name: string) => `#!/bin/sh
+contents=$(cd "$(dirname "$0")/../.." && pwd)
+for program in "$contents"/MacOS/*; do
+  ELECTRON_RUN_AS_NODE=1 exec "$program" "$contents/Resources/app/dist/tools/${name}/main.js" "$@"
+done
+`
+
+/** The libraries that a program needs and no other Mac has. */
+async function missingElsewhere(program: string) {
+  const { stdout } = await runChild('otool', ['-L', program])
+  const needed = stdout.toString('utf8').split('\n').slice(1)
+  return needed
+    .map((line) => line.trim().replace(/ \(.*/, ''))
+    .filter((library) => library && !/^\/(usr\/lib|System)\//.test(library))
+}
+
+async function copyProgram(source: string, target: string) {
+  const program = realpathSync(source)
+  const missing = await missingElsewhere(program)
+  if (missing.length > 0) {
+    throw new Error(
+      `${source} works on this Mac only, since it needs ${missing.join(', ')}.\nPut a program there that stands by itself, then run this command again.`,
+    )
+  }
+  copyFileSync(program, target)
+  chmodSync(target, 0o755)
+}
+
+/** Fills the folder in which a packaged app looks for its tools, from the one of a checkout. */
+export async function packHelperTools(root: string, folder: string) {
+  mkdirSync(folder, { recursive: true })
+  const bin = join(root, 'resources', 'bin')
+  for (const name of readdirSync(bin)) {
+    const target = join(folder, name)
+    if (!existsSync(join(root, 'dist', 'tools', name))) await copyProgram(join(bin, name), target)
+    else writeFileSync(target, launcher(name), { mode: 0o755 })
+  }
+}

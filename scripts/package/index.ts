@@ -1,0 +1,47 @@
+import { spawnSync } from 'node:child_process'
+import { mkdirSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { BUILD_INFO_FILE, findBuildInfo } from '../../src/app/buildInfo.ts'
+import { currentProduct } from '../../src/app/product.ts'
+import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
+import { withTempFolder } from '../../src/filesystem/tempFolder.ts'
+import { errorMessage } from '../../src/shared/errorMessage.ts'
+import { packHelperTools } from './helperTools.ts'
+import { type CommonOptions, packagingOptions } from './options.ts'
+
+// Packages the desktop app of the product that PELLUCRANE_APP names; `--release` for everyone, else for a trial.
+
+/** It brings 90 MB of its own, so only who packages gets it. */
+const PACKAGER = 'electron-builder@26.18.1'
+
+const root = process.cwd()
+const isRelease = process.argv.includes('--release')
+const product = currentProduct()
+
+/** What this build is, and where it tells of its failures. */
+function describeBuild(additions: string) {
+  const { commit, dirty } = findBuildInfo(root)
+  const info = { commit, dirty, app: product.id, release: isRelease, builtAt: new Date().toISOString() }
+  const folder = join(additions, 'app', 'dist')
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(join(folder, BUILD_INFO_FILE), JSON.stringify(info))
+  const { CRASH_REPORT_DSN } = process.env
+  if (CRASH_REPORT_DSN) writeFileSync(join(additions, 'resources', 'crash-report-dsn'), CRASH_REPORT_DSN)
+}
+
+try {
+  await withTempFolder('pellucrane-package-', async (additions) => {
+    await packHelperTools(root, join(additions, 'resources', 'bin'))
+    describeBuild(additions)
+    const { build } = readJsonFile(join(root, 'package.json')) as { build: CommonOptions }
+    const options = join(additions, 'options.json')
+    writeFileSync(options, JSON.stringify(packagingOptions(build, { product, isRelease, additions })))
+    const args = ['--yes', PACKAGER, '--mac', '--arm64', '--publish', 'never', '--config', options]
+    const { status, error } = spawnSync('npx', args, { stdio: 'inherit' })
+    if (error) throw error
+    process.exitCode = status ?? 1
+  })
+} catch (error) {
+  console.error(errorMessage(error))
+  process.exitCode = 1
+}

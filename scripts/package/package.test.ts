@@ -1,0 +1,73 @@
+import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test } from 'vitest'
+import { PRODUCT_IDS, PRODUCTS } from '../../src/app/product.ts'
+import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
+import { runChild } from '../../src/runtime/runChild.ts'
+import { makeCommand, useStandIns } from '../../test/standIns.ts'
+import { publishTargets } from '../publish-build.ts'
+import { packHelperTools } from './helperTools.ts'
+import { packagingOptions } from './options.ts'
+
+const COMMON = { files: ['dist/**'], mac: { extendInfo: {} } }
+const optionsFor = (id: 'music' | 'pro', isRelease: boolean) =>
+  packagingOptions(COMMON, { product: PRODUCTS[id], isRelease, additions: '/additions' })
+
+test.each(PRODUCT_IDS)('what is packaged for %s lies where it is published from', (id) => {
+  const { directories, productName, mac } = optionsFor(id, false)
+  const facts: Record<string, string> = { version: '1.2.3', arch: 'arm64', ext: 'dmg' }
+  expect(publishTargets(id, '1.2.3')).toMatchObject({
+    releaseDir: directories.output,
+    appBundle: `${productName}.app`,
+    fileName: mac.artifactName.replace(/\$\{(\w+)\}/g, (_, name) => facts[name] ?? ''),
+  })
+})
+
+test('each product has updates of its own, and a build for a trial has none', () => {
+  const feeds = PRODUCT_IDS.map((id) => optionsFor(id, true).publish?.url)
+  expect(feeds.map((url) => url?.split('/').at(-1))).toEqual(['updates', 'updates-pro'])
+  expect(optionsFor('music', false).publish).toBeNull()
+})
+
+/** A checkout with a tool of its own and one from elsewhere, and the bundle that takes them. */
+function useBundle() {
+  const folder = makeTempFolder('pellucrane-test-package-')
+  onTestFinished(() => removeFolder(folder))
+  const root = join(folder, 'checkout')
+  const contents = join(folder, "Singer's App.app", 'Contents')
+  const writeTool = (app: string) => {
+    mkdirSync(join(app, 'dist', 'tools', 'greet'), { recursive: true })
+    writeFileSync(join(app, 'dist', 'tools', 'greet', 'main.js'), 'console.log(process.argv.slice(2).join())')
+  }
+  writeTool(root)
+  writeTool(join(contents, 'Resources', 'app'))
+  const bin = join(root, 'resources', 'bin')
+  makeCommand(bin, 'greet', 'exit 9')
+  symlinkSync(makeCommand(join(folder, 'cellar'), 'ffmpeg', 'echo ffmpeg'), join(bin, 'ffmpeg'))
+  makeCommand(
+    join(contents, 'MacOS'),
+    'App',
+    `[ "$ELECTRON_RUN_AS_NODE" = 1 ] && exec '${process.execPath}' "$@"`,
+  )
+  const packed = join(contents, 'Resources', 'bin')
+  return {
+    pack: () => packHelperTools(root, packed),
+    run: async (name: string, ...args: string[]) =>
+      (await runChild(join(packed, name), args)).stdout.toString('utf8').trim(),
+  }
+}
+
+test('a packaged app runs its tools without anything of this machine', async () => {
+  useStandIns()
+  const { pack, run } = useBundle()
+  await pack()
+  expect(await run('greet', 'a take', '2')).toBe('a take,2')
+  expect(await run('ffmpeg')).toBe('ffmpeg')
+})
+
+test('a tool that would not start on another Mac is not packaged', async () => {
+  useStandIns().answer('otool', '/opt/homebrew/lib/libx264.dylib /System/Library/Frameworks/Metal')
+  await expect(useBundle().pack()).rejects.toThrow(
+    /ffmpeg works on this Mac only, since it needs \S+libx264.dylib\./,
+  )
+})
