@@ -3,8 +3,10 @@ import type { ChildOptions } from '../runtime/runChild.ts'
 import { runTool } from '../runtime/runTool.ts'
 
 /** Runs an ffmpeg that says nothing unless something is wrong. */
-export const quietFfmpeg = (args: readonly string[], options?: Pick<ChildOptions, 'signal' | 'onStdout'>) =>
-  runTool(ffmpegBin(), ['-hide_banner', '-loglevel', 'error', ...args], options)
+export const quietFfmpeg = (
+  args: readonly string[],
+  options?: Pick<ChildOptions, 'cwd' | 'signal' | 'onStdout'>,
+) => runTool(ffmpegBin(), ['-hide_banner', '-loglevel', 'error', ...args], options)
 
 /** When the disk is full by the time the last part is written, ffmpeg says so and still ends with code 0. */
 const LOST_END = /Error (writing trailer|closing file)/
