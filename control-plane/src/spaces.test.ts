@@ -106,9 +106,34 @@ test('a listing holds the entries of every page', async () => {
   ])
 })
 
+const add = (stored: unknown) => ((stored as number | null) ?? 0) + 1
+
+test('an update whose answer gets lost is made once', async () => {
+  const { config } = await startTestStore()
+  let writes = 0
+  getClient(config).middlewareStack.add(
+    (next, { commandName }) =>
+      async (sent) => {
+        const answer = await next(sent)
+        if (commandName !== 'PutObjectCommand' || writes++ > 0) return answer
+        throw Object.assign(new Error('The connection broke'), { code: 'ECONNRESET' })
+      },
+    { step: 'deserialize' },
+  )
+  expect(await updateJsonObject(config, 'count', add)).toBe(1)
+  expect(await getJsonObject(config, 'count')).toBe(1)
+  expect(writes).toBe(2)
+})
+
+test('a bucket that can’t be found is a failure, and not a bucket without the record', async () => {
+  const { config } = await startTestStore()
+  const elsewhere = { ...config, bucket: 'elsewhere' }
+  await expect(findJsonObject(elsewhere, 'count')).rejects.toThrow('bucket does not exist')
+  await expect(updateJsonObject(elsewhere, 'count', add)).rejects.toThrow('bucket does not exist')
+})
+
 test('updates of one record wait for each other', async () => {
   const { config } = await startTestStore()
-  const add = (stored: unknown) => ((stored as number | null) ?? 0) + 1
   await Promise.all(Array.from({ length: 20 }, () => updateJsonObject(config, 'count', add)))
   expect(await updateJsonObject(config, 'count', () => undefined)).toBeUndefined()
   expect(await getJsonObject(config, 'count')).toBe(20)

@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import {
   DeleteObjectCommand,
   GetObjectCommand,
   ListObjectsV2Command,
   PutObjectCommand,
+  type PutObjectCommandInput,
   S3Client,
   S3ServiceException,
 } from '@aws-sdk/client-s3'
@@ -74,13 +76,15 @@ export function resetSpacesClientCache() {
 }
 
 const JSON_TYPE = 'application/json; charset=utf-8'
+/** The name under which a record tells which update wrote it. */
+const WRITTEN_BY = 'written-by'
 
-/** With a condition the store refuses the write when another one came first. */
+/** With a condition the store refuses the write when another one came first. Metadata is kept beside the record. */
 async function writeJson(
   config: SpacesConfig,
   objectKey: string,
   body: unknown,
-  condition: { IfMatch?: string | undefined; IfNoneMatch?: '*' } = {},
+  options: Pick<PutObjectCommandInput, 'IfMatch' | 'IfNoneMatch' | 'Metadata'> = {},
 ) {
   await getClient(config).send(
     new PutObjectCommand({
@@ -88,7 +92,7 @@ async function writeJson(
       Key: objectKey,
       Body: JSON.stringify(body),
       ContentType: JSON_TYPE,
-      ...condition,
+      ...options,
     }),
   )
 }
@@ -99,19 +103,23 @@ export const putJsonObject = (config: SpacesConfig, objectKey: string, body: unk
 async function readJson(config: SpacesConfig, objectKey: string) {
   const object = await getClient(config).send(new GetObjectCommand({ Bucket: config.bucket, Key: objectKey }))
   const text = await object.Body?.transformToString('utf-8')
-  return { value: text ? (JSON.parse(text) as unknown) : null, etag: object.ETag }
+  return {
+    value: text ? (JSON.parse(text) as unknown) : null,
+    etag: object.ETag,
+    writtenBy: object.Metadata?.[WRITTEN_BY],
+  }
 }
 
 /** Null when the object is empty; one that isn't there fails the call. */
 export const getJsonObject = async (config: SpacesConfig, objectKey: string) =>
   (await readJson(config, objectKey)).value
 
-const hasStatus = (error: unknown, ...statuses: number[]) =>
-  error instanceof S3ServiceException && statuses.includes(error.$metadata.httpStatusCode ?? 0)
-
-const isMissing = (error: unknown) => hasStatus(error, 404)
+/** Not every 404: where the whole bucket can't be found, Macs would be told that their links are gone, and forget them. */
+const isMissing = (error: unknown) => error instanceof S3ServiceException && error.name === 'NoSuchKey'
 /** The object isn't as the condition of a write says, or another write of it is on its way. */
-const isOvertaken = (error: unknown) => hasStatus(error, 404, 409, 412)
+const isOvertaken = (error: unknown) =>
+  isMissing(error) ||
+  (error instanceof S3ServiceException && [409, 412].includes(error.$metadata.httpStatusCode ?? 0))
 
 const nullIfMissing = (error: unknown) => {
   if (isMissing(error)) return null
@@ -135,12 +143,16 @@ export function updateJsonObject<T>(
 ): Promise<T> {
   return inTurn(objectKey, async () => {
     const giveUpAt = Date.now() + OVERTAKEN_MS
+    const id = randomUUID()
     while (true) {
       const stored = await readJson(config, objectKey).catch(nullIfMissing)
+      // When an answer gets lost, the client sends the write again, and it's overtaken by itself.
+      if (stored?.writtenBy === id) return stored.value as T
       const body = change(stored?.value ?? null)
       if (body === undefined) return body
       try {
-        await writeJson(config, objectKey, body, stored ? { IfMatch: stored.etag } : { IfNoneMatch: '*' })
+        const condition = stored ? { IfMatch: stored.etag } : { IfNoneMatch: '*' }
+        await writeJson(config, objectKey, body, { ...condition, Metadata: { [WRITTEN_BY]: id } })
         return body
       } catch (error) {
         if (!isOvertaken(error) || Date.now() > giveUpAt) throw error
