@@ -54,6 +54,7 @@ test.each([
   [524_288_001, 'File too large (max 524288000 bytes)'],
   [-1, 'sizeBytes must be a non-negative number'],
   ['many', 'sizeBytes must be a non-negative number'],
+  [{ toString: 1 }, 'sizeBytes must be a non-negative number'],
 ])('a size of %j is read as %j', (sizeBytes, read) => {
   const expected = typeof read === 'string' ? { ok: false, error: read } : { ok: true, size: read }
   expect(validateUploadSize(sizeBytes)).toEqual(expected)

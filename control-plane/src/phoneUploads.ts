@@ -48,7 +48,8 @@ export type UploadSizeCheck = { ok: true; size: number | null } | { ok: false; e
 
 export function validateUploadSize(sizeBytes: unknown): UploadSizeCheck {
   if (sizeBytes === undefined || sizeBytes === null || sizeBytes === '') return { ok: true, size: null }
-  const size = Number(sizeBytes)
+  // Not every object can be read as a number, and none is meant as one.
+  const size = typeof sizeBytes === 'object' ? Number.NaN : Number(sizeBytes)
   if (!Number.isFinite(size) || size < 0) {
     return { ok: false, error: 'sizeBytes must be a non-negative number' }
   }

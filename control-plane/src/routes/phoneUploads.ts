@@ -27,7 +27,8 @@ export const phoneUploadRoutes: readonly Route[] = [
       const { fileName, sizeBytes } = fieldsOf(call)
       const size = validateUploadSize(sizeBytes)
       if (!size.ok) throw new Refusal(400, size.error)
-      const key = buildObjectKey(credential, String(fileName ?? ''), call.plane.now())
+      const name = typeof fileName === 'string' ? fileName : ''
+      const key = buildObjectKey(credential, name, call.plane.now())
       if (!key.ok) throw new Refusal(400, key.error)
       const uploadUrl = await presignPutUrl(store, key.objectKey, undefined, size.size ?? undefined)
       return { status: 200, body: { objectKey: key.objectKey, uploadUrl } }
@@ -53,8 +54,8 @@ export const phoneUploadRoutes: readonly Route[] = [
       const store = storeOf(call.plane)
       const credential = requireAccount(call)
       const { objectKeys } = fieldsOf(call)
-      const named = Array.isArray(objectKeys) ? objectKeys : []
-      const own = named.filter((key) => objectKeyBelongsToAccount(key, credential))
+      if (!Array.isArray(objectKeys)) throw new Refusal(400, 'objectKeys must be a list')
+      const own = objectKeys.filter((key) => objectKeyBelongsToAccount(key, credential))
       await deleteObjectKeys(store, own)
       return { status: 200, body: { deleted: own.length } }
     },
