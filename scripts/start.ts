@@ -1,8 +1,9 @@
-import { spawn } from 'node:child_process'
+import { fork, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { hasDisplay } from '../shell/host/chromiumDisplay.ts'
 import { findChromium } from '../shell/host/chromiumPath.ts'
+import { currentProduct } from '../src/app/product.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { loadLocalEnv } from '../src/settings/env.ts'
@@ -20,6 +21,21 @@ async function sampleLibrary() {
   return folder
 }
 
+/**
+ * Private links need a server outside the app, and a key that only a Mac has a Keychain for. The server is a process of
+ * its own, which the app needn't wait for. Its port is always the same one, since links name it.
+ */
+function provideForPrivateLinks() {
+  process.env.PELLUCRANE_SHARE_KEY_FILE ||= join(WORKBENCH_HOME, 'share-key')
+  if (process.env.PELLUCRANE_API_BASE) return
+  const port = currentProduct().apiPort + 1
+  process.env.PELLUCRANE_API_BASE = `http://127.0.0.1:${port}`
+  const server = new URL('./localControlPlane.js', import.meta.url)
+  const child = fork(server, [join(WORKBENCH_HOME, 'control-plane'), String(port)])
+  child.unref()
+  child.channel?.unref()
+}
+
 /** The command is started in the checkout, which tells Electron what to run. */
 function startInElectron() {
   const electron = spawn(join('node_modules', '.bin', 'electron'), ['.'], { stdio: 'inherit' })
@@ -29,7 +45,10 @@ function startInElectron() {
 }
 
 loadLocalEnv()
-if (!isMac()) process.env.PELLUCRANE_SYNCED_STORE_DIR ||= await sampleLibrary()
+if (!isMac()) {
+  process.env.PELLUCRANE_SYNCED_STORE_DIR ||= await sampleLibrary()
+  provideForPrivateLinks()
+}
 
 // Loaded only now: where the recordings lie is fixed as soon as their module is.
 const { formatDoctorReport, runDoctor } = await import('../src/cli/doctor.ts')
