@@ -14,12 +14,19 @@ const FFMPEG_EXTENSIONS = ['.amr', '.ogg', '.opus', '.flac']
 
 const MP4_TYPE = 'audio/mp4'
 
+/** By the extension in small letters. */
+export const SOUND_TYPES: Readonly<Record<string, string>> = {
+  '.m4a': MP4_TYPE,
+  '.mp4': MP4_TYPE,
+  '.aac': MP4_TYPE,
+  '.mp3': 'audio/mpeg',
+  '.wav': 'audio/wav',
+}
+
 /** The type of a file that the web view plays as it is; null for one that it can't play. */
 function playableType(path: string, extension: string) {
-  if (extension === '.aac') return MP4_TYPE
-  if (extension === '.mp3') return 'audio/mpeg'
-  if (extension === '.wav') return 'audio/wav'
-  return ['.m4a', '.mp4'].includes(extension) && isBrowserPlayableMp4(path) ? MP4_TYPE : null
+  const isMp4 = ['.m4a', '.mp4'].includes(extension)
+  return isMp4 && !isBrowserPlayableMp4(path) ? null : (SOUND_TYPES[extension] ?? null)
 }
 
 /** The recording's file where the web view plays it, else a copy that it does play, made once. */

@@ -9,7 +9,9 @@ import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
 import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
+import { saveRoutes } from './routes/saves.ts'
 import { settingsRoutes } from './routes/settings.ts'
+import { shareRoutes } from './routes/share.ts'
 import { shareLinkRoutes } from './routes/shareLink.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
@@ -26,6 +28,8 @@ export const ROUTES: readonly Route[] = [
   ...trackExtraRoutes,
   ...clipRoutes,
   ...takeRoutes,
+  ...shareRoutes,
+  ...saveRoutes,
   ...shareLinkRoutes,
   ...privateLinkRoutes,
   ...processingRoutes,
