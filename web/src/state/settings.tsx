@@ -38,6 +38,9 @@ export function usePreferences() {
   }
 }
 
+/** Whether those who get a link are told who sends it. */
+export const useHasName = () => Boolean(useContext(SettingsContext).stored.profile?.firstName.trim())
+
 /** What the two triage tags are called, what an empty name falls back to, and how to rename one. */
 export function useTriageLabels() {
   const { stored, renameTriage: rename } = useContext(SettingsContext)

@@ -6,6 +6,7 @@ import { useEffect, useRef, useState } from 'react'
 import { elapsedClock, nearestClock } from '#shared/clock.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { createSnippet } from '../../data/api/clips.ts'
+import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { showsRepeat } from '../../data/edition.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useEdition } from '../../state/edition.tsx'
@@ -13,6 +14,8 @@ import { useLibrary } from '../../state/library.tsx'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { usePlaybackError } from '../player/heldAudio.ts'
 import { useReadyAudio } from '../player/useReadyAudio.ts'
+import { NotebookPrivateLinks } from '../sharing/NotebookPrivateLinks.tsx'
+import { shareTargetOf } from '../sharing/shareTarget.ts'
 import { trackMenuItems } from './panel.ts'
 import { ReprocessingLine } from './ReprocessingLine.tsx'
 import { isCuttable } from './snippetRange.ts'
@@ -40,7 +43,8 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const [isCutting, setCutting] = useState(false)
   const [clipError, setClipError] = useState<string | null>(null)
   const { range } = clip
-  const canCut = range !== null && !isCutting && isCuttable(range, sound.duration)
+  const isLongEnough = range !== null && isCuttable(range, sound.duration)
+  const canCut = isLongEnough && !isCutting
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
@@ -74,7 +78,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const fromWaveform = useMenuChoice(() =>
     waveform.current?.querySelector<HTMLElement>('[role="slider"]')?.focus(),
   )
-  const entries = { groups: trackMenuItems(recording, [id]), recording, ids: [id] }
+  const entries = { groups: trackMenuItems(recording, [id]), recording, ids: [id], tell: setClipError }
 
   const { isPlaying, position, duration } = sound
   const PlayIcon = isPlaying ? Pause : Play
@@ -116,7 +120,12 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
                   <ContextMenu.Separator className="menu-line" />
                 </>
               )}
-              <TrackMenuEntries kit={ContextMenu} choose={fromWaveform.choose} {...entries} />
+              <TrackMenuEntries
+                kit={ContextMenu}
+                choose={fromWaveform.choose}
+                target={range && !isLongEnough ? null : shareTargetOf(recording, range)}
+                {...entries}
+              />
             </ContextMenu.Content>
           </ContextMenu.Portal>
         </ContextMenu.Root>
@@ -171,7 +180,12 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
               sideOffset={4}
               onCloseAutoFocus={fromButton.onCloseAutoFocus}
             >
-              <TrackMenuEntries kit={DropdownMenu} choose={fromButton.choose} {...entries} />
+              <TrackMenuEntries
+                kit={DropdownMenu}
+                choose={fromButton.choose}
+                target={shareTargetOf(recording)}
+                {...entries}
+              />
             </DropdownMenu.Content>
           </DropdownMenu.Portal>
         </DropdownMenu.Root>
@@ -193,6 +207,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
             </p>
           ),
       )}
+      {BETA_SCOPE.privateLinksList && <NotebookPrivateLinks recordingId={id} />}
     </section>
   )
 }

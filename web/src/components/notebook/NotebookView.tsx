@@ -7,6 +7,8 @@ import { useLibrary } from '../../state/library.tsx'
 import { usePreferences } from '../../state/settings.tsx'
 import { archive, keep } from '../../state/trackCommands.ts'
 import { NewTrackDraft } from '../recording/NewTrackDraft.tsx'
+import { SharingDialogs } from '../sharing/SharingDialogs.tsx'
+import { VideoSaveStatus } from '../sharing/VideoSaveStatus.tsx'
 import { CalendarRibbon } from './CalendarRibbon.tsx'
 import { ConfirmationDialog } from './ConfirmationDialog.tsx'
 import { FilterChips } from './FilterChips.tsx'
@@ -127,7 +129,9 @@ export default function NotebookView() {
           />
         )}
       </div>
+      <VideoSaveStatus />
       <ConfirmationDialog />
+      <SharingDialogs />
     </TooltipFrame>
   )
 }

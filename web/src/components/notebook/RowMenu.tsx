@@ -1,6 +1,7 @@
 import { ContextMenu } from 'radix-ui'
 import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
+import { shareTargetOf } from '../sharing/shareTarget.ts'
 import { rowMenuIds, trackMenuItems } from './panel.ts'
 import { TrackMenuEntries, useMenuChoice } from './TrackMenuEntries.tsx'
 
@@ -58,6 +59,7 @@ export function RowMenu({ children }: { children: ReactElement }) {
               groups={trackMenuItems(recording, ids)}
               recording={recording}
               ids={ids}
+              target={shareTargetOf(recording)}
               choose={choose}
             />
             {isSeveral && (

@@ -1,8 +1,11 @@
+import { ChevronRight } from 'lucide-react'
 import type { ContextMenu, DropdownMenu } from 'radix-ui'
 import { Fragment, useRef } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { MenuCommand } from '../../state/trackCommands.ts'
+import type { ShareCommand } from '../sharing/shareCommands.ts'
+import type { ShareTarget } from '../sharing/shareTarget.ts'
 
 /** What is chosen in a menu is done once the focus is back, so that a question about it can leave it there again. */
 export function useMenuChoice(returnFocus: () => void) {
@@ -22,31 +25,88 @@ export function useMenuChoice(returnFocus: () => void) {
 
 interface TrackMenuEntriesProps {
   /** The menu they stand in. */
-  kit: Pick<typeof ContextMenu | typeof DropdownMenu, 'Item' | 'Separator'>
+  kit: Pick<
+    typeof ContextMenu | typeof DropdownMenu,
+    'Item' | 'Separator' | 'Sub' | 'SubTrigger' | 'SubContent' | 'Portal'
+  >
   /** `trackMenuItems` */
-  groups: readonly (readonly MenuCommand[])[]
+  groups: readonly (readonly (MenuCommand | ShareCommand)[])[]
   recording: UiRecording
   /** What they're done to. */
   ids: readonly string[]
+  /** What is handed on; null when nothing can be. */
+  target: ShareTarget | null
   choose: (deed: () => void) => void
+  /** Says why a track wasn't shared, where this is on screen. */
+  tell?: (message: string) => void
 }
 
 /** What can be done to a track, the same in each of its menus. */
-export function TrackMenuEntries({ kit: Kit, groups, recording, ids, choose }: TrackMenuEntriesProps) {
-  const library = useLibrary()
+export function TrackMenuEntries({ groups, ...entry }: TrackMenuEntriesProps) {
+  const { Separator } = entry.kit
   return groups.map((commands, at) => (
     <Fragment key={commands[0]?.label}>
-      {at > 0 && <Kit.Separator className="menu-line" />}
-      {commands.map(({ label, Icon, destructive, isDisabled, run }) => (
-        <Kit.Item
-          key={label}
-          className={destructive ? 'menu-item destructive' : 'menu-item'}
-          disabled={isDisabled?.(recording) ?? false}
-          onSelect={() => choose(() => run(library, ids))}
-        >
-          <Icon aria-hidden className="size-3.5" /> {label}
-        </Kit.Item>
-      ))}
+      {at > 0 && <Separator className="menu-line" />}
+      {commands.map((command) =>
+        'share' in command ? (
+          <ShareEntry key={command.label} command={command} {...entry} />
+        ) : (
+          <CommandEntry key={command.label} command={command} {...entry} />
+        ),
+      )}
     </Fragment>
   ))
+}
+
+type EntryProps<Command> = Omit<TrackMenuEntriesProps, 'groups'> & { command: Command }
+
+function CommandEntry({ command, kit: Kit, recording, ids, choose }: EntryProps<MenuCommand>) {
+  const library = useLibrary()
+  const { label, Icon, destructive, isDisabled, run } = command
+  return (
+    <Kit.Item
+      className={destructive ? 'menu-item destructive' : 'menu-item'}
+      disabled={isDisabled?.(recording) ?? false}
+      onSelect={() => choose(() => run(library, ids))}
+    >
+      <Icon aria-hidden className="size-3.5" /> {label}
+    </Kit.Item>
+  )
+}
+
+function ShareEntry({ command, kit: Kit, target, choose, tell }: EntryProps<ShareCommand>) {
+  const { label, Icon, share, isBusy } = command
+  const isDisabled = target === null || isBusy?.() === true
+  const icon = <Icon aria-hidden className="size-3.5" />
+  if (typeof share === 'function') {
+    return (
+      <Kit.Item
+        className="menu-item"
+        disabled={isDisabled}
+        onSelect={() => choose(() => target && share(target, tell))}
+      >
+        {icon} {label}
+      </Kit.Item>
+    )
+  }
+  return (
+    <Kit.Sub>
+      <Kit.SubTrigger className="menu-item" disabled={isDisabled}>
+        {icon} {label} <ChevronRight aria-hidden className="ml-auto size-3.5" />
+      </Kit.SubTrigger>
+      <Kit.Portal>
+        <Kit.SubContent className="menu" sideOffset={2} alignOffset={-4}>
+          {share.map((way) => (
+            <Kit.Item
+              key={way.label}
+              className="menu-item"
+              onSelect={() => choose(() => target && way.share(target, tell))}
+            >
+              {way.label}
+            </Kit.Item>
+          ))}
+        </Kit.SubContent>
+      </Kit.Portal>
+    </Kit.Sub>
+  )
 }

@@ -33,11 +33,24 @@ test.each<[string, Circumstances, Partial<typeof NO_KEYS>, LibraryAction[]]>([
   expect(rowClickActions(clicked, playback, { ...NO_KEYS, ...keys }, { autoPlay })).toEqual(actions)
 })
 
+const HANDED_ON = ['Share private link', 'Save as Video…', 'Share to Reddit…', 'Save Audio to Downloads']
+const OTHER = ['Share to Other…']
+
 test.each([
-  ['a Voice Memo', recording('A'), ['A'], [['Re-process']]],
-  ['an archived one', recording('A', { trashed: true }), ['A'], [['Re-process'], ['Restore']]],
-  ['a take', take(2), ['take:A2'], [['Re-process'], ['Move to Trash']]],
-  ['an archived take', take(2, 'A', { trashed: true }), ['take:A2'], [['Re-process'], ['Restore']]],
+  ['a Voice Memo', recording('A'), ['A'], [['Re-process', ...HANDED_ON], OTHER]],
+  [
+    'an archived one',
+    recording('A', { trashed: true }),
+    ['A'],
+    [['Re-process', ...HANDED_ON], ['Restore'], OTHER],
+  ],
+  ['a take', take(2), ['take:A2'], [['Re-process', ...HANDED_ON], ['Move to Trash'], OTHER]],
+  [
+    'an archived take',
+    take(2, 'A', { trashed: true }),
+    ['take:A2'],
+    [['Re-process', ...HANDED_ON], ['Restore'], OTHER],
+  ],
   ['a take among others', take(2), ['take:A2', 'A'], [['Re-process']]],
 ])('the menu of %s', (_what, track, ids, labels) => {
   expect(trackMenuItems(track, ids).map((group) => group.map(({ label }) => label))).toEqual(labels)

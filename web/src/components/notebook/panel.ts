@@ -2,6 +2,14 @@ import { isProcessed } from '../../data/processed.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
 import { type MenuCommand, moveToTrash, reprocess, restore } from '../../state/trackCommands.ts'
+import {
+  type ShareCommand,
+  saveAudio,
+  saveVideo,
+  shareAudio,
+  shareLink,
+  shareToReddit,
+} from '../sharing/shareCommands.ts'
 
 /** What a click on a row does, as actions for the library in their order, and what the menus of a track list. */
 
@@ -41,11 +49,17 @@ export const rowMenuIds = (selectedIds: readonly string[], id: string) =>
   selectedIds.includes(id) ? [...selectedIds] : [id]
 
 /** In their order in every menu of a track, with a line between the groups. Archiving has its button and its key. */
-const TRACK_MENU: readonly (readonly MenuCommand[])[] = [[reprocess], [moveToTrash, restore]]
+const TRACK_MENU: readonly (readonly (MenuCommand | ShareCommand)[])[] = [
+  [reprocess, shareLink, saveVideo, shareToReddit, saveAudio],
+  [moveToTrash, restore],
+  [shareAudio],
+]
 
 export const trackMenuItems = (track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
   TRACK_MENU.map((group) =>
-    group.filter(({ shows, forOne }) => shows(track) && !(forOne && ids.length > 1)),
+    group.filter(
+      (command) => ('share' in command || command.shows(track)) && !(command.forOne && ids.length > 1),
+    ),
   ).filter((group) => group.length > 0)
 
 /** Whose words the panel shows: those of the chosen take, for as long as it's there to be chosen. */

@@ -23,12 +23,14 @@ function jsonBody(value: object) {
   }
 }
 
-const bytesBody = (body: Uint8Array<ArrayBuffer>) => ({
-  headers: { 'Content-Type': 'application/octet-stream' },
+type Bytes = Uint8Array<ArrayBuffer> | Blob
+
+const bytesBody = (body: Bytes) => ({
+  headers: { 'Content-Type': (body instanceof Blob && body.type) || 'application/octet-stream' },
   body,
 })
 
-const isBytes = (body: object): body is Uint8Array<ArrayBuffer> => body instanceof Uint8Array
+const isBytes = (body: object): body is Bytes => body instanceof Uint8Array || body instanceof Blob
 
 /** Asks the server that this page came from. */
 export async function request(path: string, { method = 'GET', body, knownTag }: Sending = {}) {

@@ -1,0 +1,90 @@
+import { errorMessage } from '#shared/errorMessage.ts'
+import { safeFileStem } from '#shared/fileStem.ts'
+import { recordingAudioUrl } from '../../data/api/library.ts'
+import { watched } from '../../lib/watched.ts'
+import { partOf, type ShareTarget } from './shareTarget.ts'
+import { type SoundToSend, sendSound, soundWithEffects, soundWithoutEffects } from './soundToSend.ts'
+
+/** Why a track wasn't shared, where nothing nearer can say it. */
+export const shareTrouble = watched<string | null>(null)
+
+function download(url: string, filename: string) {
+  const link = document.createElement('a')
+  link.href = url
+  link.download = filename
+  link.hidden = true
+  document.body.append(link)
+  link.click()
+  link.remove()
+}
+
+function downloadBlob(file: File) {
+  const url = URL.createObjectURL(file)
+  download(url, file.name)
+  // Once the download has begun.
+  setTimeout(() => URL.revokeObjectURL(url))
+}
+
+/** Whether the browser's own way to share took the file, or the user thought better of it. */
+async function webShareFile(file: File) {
+  const share = { files: [file], title: file.name }
+  if (!navigator.canShare?.(share)) return false
+  try {
+    await navigator.share(share)
+    return true
+  } catch (error) {
+    return error instanceof DOMException && error.name === 'AbortError'
+  }
+}
+
+/** The name that the server gave the file it made of the sound. */
+export function sentName(disposition: string | null, uploaded: string) {
+  const [, encoded] = /filename\*=UTF-8''([^;]+)/i.exec(disposition ?? '') ?? []
+  if (encoded) return decodeURIComponent(encoded)
+  const [, plain] = /filename="([^"]+)"/i.exec(disposition ?? '') ?? []
+  return plain ?? uploaded.replace(/\.wav$/i, '.m4a')
+}
+
+type Reply = { kind: 'native' } | { kind: 'file'; file: File } | { kind: 'failed' }
+
+async function postShare(target: ShareTarget, sound: SoundToSend): Promise<Reply> {
+  try {
+    const reply = await sendSound('share', target, sound)
+    if (!reply.ok) return { kind: 'failed' }
+    if (reply.headers.get('Content-Type')?.includes('application/json')) return { kind: 'native' }
+    const made = await reply.blob()
+    const name = sentName(reply.headers.get('Content-Disposition'), sound.filename)
+    return { kind: 'file', file: new File([made], name, { type: made.type || 'audio/mp4' }) }
+  } catch {
+    return { kind: 'failed' }
+  }
+}
+
+/** To the Mac's share sheet. Where there is none, the file goes wherever the browser lets it go. */
+async function handOver(target: ShareTarget, sound: SoundToSend) {
+  const reply = await postShare(target, sound)
+  if (reply.kind === 'native') return
+  if (reply.kind === 'failed' && sound.cut) throw new Error("Couldn't share this part of the track.")
+  const { body, filename } = sound
+  const file = reply.kind === 'file' ? reply.file : new File([body], filename, { type: body.type })
+  if (!(await webShareFile(file))) downloadBlob(file)
+}
+
+async function share(target: ShareTarget, warn: (message: string) => void) {
+  const sound = await soundWithEffects(target).catch((error: unknown) => {
+    warn(`Couldn't render effects — sharing the original instead. (${errorMessage(error)})`)
+    return soundWithoutEffects(target)
+  })
+  await handOver(target, sound)
+}
+
+/** `tell` is for a place that can say what went wrong. */
+export async function shareToOther(target: ShareTarget, tell?: (message: string) => void) {
+  shareTrouble.set(null)
+  try {
+    await share(target, tell ?? (() => {}))
+  } catch (error) {
+    if (partOf(target)) (tell ?? shareTrouble.set)(errorMessage(error))
+    else download(recordingAudioUrl(target.recordingId), `${safeFileStem(target.title)}.m4a`)
+  }
+}

@@ -1,0 +1,66 @@
+import { FileVideo, Link, type LucideIcon, Music, Share } from 'lucide-react'
+import { PRIVATE_SHARE_LIFETIMES } from '#shared/privateShare.ts'
+import { watched } from '../../lib/watched.ts'
+import { LIFETIME_WORDS } from './linkWords.ts'
+import { makePrivateLink } from './privateLinks.ts'
+import { RedditMark } from './RedditMark.ts'
+import { shareToOther } from './share.ts'
+import type { ShareTarget } from './shareTarget.ts'
+import { isSaving, startAudioSave, startVideoSave } from './videoSave.ts'
+
+/** `tell` is for a place that can say what went wrong. */
+type Deed = (target: ShareTarget, tell?: (message: string) => void) => void
+
+/** A way to hand a track on. Each is declared once here, for all menus of a track. */
+export interface ShareCommand {
+  label: string
+  Icon: LucideIcon
+  /** A selection isn't offered it. */
+  forOne: true
+  isBusy?: () => boolean
+  /** One deed, or several to choose from. */
+  share: Deed | readonly { label: string; share: Deed }[]
+}
+
+/** What the dialog about Reddit is open for. */
+export const redditTarget = watched<ShareTarget | null>(null)
+
+export const shareLink: ShareCommand = {
+  label: 'Share private link',
+  Icon: Link,
+  forOne: true,
+  share: PRIVATE_SHARE_LIFETIMES.map((lifetime) => ({
+    label: LIFETIME_WORDS[lifetime].label,
+    share: (target) => void makePrivateLink(target, lifetime),
+  })),
+}
+
+export const saveVideo: ShareCommand = {
+  label: 'Save as Video…',
+  Icon: FileVideo,
+  forOne: true,
+  isBusy: isSaving,
+  share: (target) => void startVideoSave(target),
+}
+
+export const shareToReddit: ShareCommand = {
+  label: 'Share to Reddit…',
+  Icon: RedditMark,
+  forOne: true,
+  share: redditTarget.set,
+}
+
+export const saveAudio: ShareCommand = {
+  label: 'Save Audio to Downloads',
+  Icon: Music,
+  forOne: true,
+  isBusy: isSaving,
+  share: (target) => void startAudioSave(target),
+}
+
+export const shareAudio: ShareCommand = {
+  label: 'Share to Other…',
+  Icon: Share,
+  forOne: true,
+  share: (target, tell) => void shareToOther(target, tell),
+}

@@ -1,0 +1,59 @@
+import { sleep } from '../../lib/sleep.ts'
+
+const HEADER_BYTES = 44
+const SAMPLE_BYTES = 2
+/** Written in one go, which takes some milliseconds. */
+const FRAMES_AT_ONCE = 2 ** 19
+
+type Sound = Pick<AudioBuffer, 'length' | 'numberOfChannels' | 'sampleRate' | 'getChannelData'>
+
+const soundBytes = ({ length, numberOfChannels }: Sound) => length * numberOfChannels * SAMPLE_BYTES
+
+export const wavBytes = (sound: Sound) => HEADER_BYTES + soundBytes(sound)
+
+function header(sound: Sound) {
+  const { numberOfChannels, sampleRate } = sound
+  const frameBytes = numberOfChannels * SAMPLE_BYTES
+  const view = new DataView(new ArrayBuffer(HEADER_BYTES))
+  const write = (at: number, text: string) => {
+    for (const [index, letter] of [...text].entries()) view.setUint8(at + index, letter.charCodeAt(0))
+  }
+  write(0, 'RIFF')
+  view.setUint32(4, HEADER_BYTES - 8 + soundBytes(sound), true)
+  write(8, 'WAVEfmt ')
+  view.setUint32(16, 16, true)
+  view.setUint16(20, 1, true)
+  view.setUint16(22, numberOfChannels, true)
+  view.setUint32(24, sampleRate, true)
+  view.setUint32(28, sampleRate * frameBytes, true)
+  view.setUint16(32, frameBytes, true)
+  view.setUint16(34, 8 * SAMPLE_BYTES, true)
+  write(36, 'data')
+  view.setUint32(40, soundBytes(sound), true)
+  return view
+}
+
+function samplesBetween(channels: readonly Float32Array[], from: number, to: number) {
+  const samples = new Int16Array((to - from) * channels.length)
+  for (const [offset, channel] of channels.entries()) {
+    for (let frame = from, at = offset; frame < to; frame++, at += channels.length) {
+      const level = Math.max(-1, Math.min(1, channel[frame] ?? 0))
+      samples[at] = Math.round(level * 32_767)
+    }
+  }
+  return samples
+}
+
+/** With 16 bits: in floats a take of twenty minutes would be more than the server takes. */
+export async function encodeWav(sound: Sound) {
+  const channels = Array.from({ length: sound.numberOfChannels }, (_, channel) =>
+    sound.getChannelData(channel),
+  )
+  const parts: BlobPart[] = [header(sound)]
+  for (let from = 0; from < sound.length; from += FRAMES_AT_ONCE) {
+    parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, sound.length)))
+    // The window goes on meanwhile.
+    await sleep(0)
+  }
+  return new Blob(parts, { type: 'audio/wav' })
+}
