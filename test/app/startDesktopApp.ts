@@ -10,5 +10,8 @@ export async function startDesktopApp({
 } = {}) {
   const { page, quit } = startDesktopProcess({ home, switches, env: { PELLUCRANE_APP: product } })
   onTestFinished(async () => void (await quit()))
-  return { page: await page, quit }
+  const shown = await page
+  // A new memo takes its time: the app first waits whether more come.
+  shown.setDefaultTimeout(60_000)
+  return { page: shown, quit }
 }
