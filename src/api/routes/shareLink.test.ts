@@ -20,7 +20,6 @@ import type { CreatedPrivateLink, PrivateLinkView } from '../../shared/privateSh
 
 beforeEach(() => {
   vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', join(WORKBENCH_HOME, 'share-key'))
-  vi.stubEnv('PELLUCRANE_SHARE_TMP_DIR', join(WORKBENCH_HOME, 'share'))
   return () => vi.unstubAllEnvs()
 })
 
