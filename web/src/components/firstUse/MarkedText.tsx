@@ -1,0 +1,35 @@
+import { Fragment, type ReactNode } from 'react'
+import { type HelpRun, helpRuns } from '../../data/inlineMarks.ts'
+import { setupParts } from '../../data/setupWords.ts'
+
+function StyledRun({ run, bold }: { run: HelpRun; bold: string | undefined }) {
+  const underlined = run.underline ? <u>{run.text}</u> : run.text
+  const slanted = run.italic ? <em>{underlined}</em> : underlined
+  return run.bold ? <strong className={bold}>{slanted}</strong> : slanted
+}
+
+/** What shows in place of a link's words. */
+export type LinkView = (words: string) => ReactNode
+
+interface MarkedTextProps {
+  text: string
+  /** The class of what is bold. */
+  bold?: string | undefined
+  /** In the order of the text; a link without one shows its words alone. */
+  links?: readonly LinkView[]
+}
+
+/** One line of setup's words, with its styles and links. */
+export function MarkedText({ text, bold, links = [] }: MarkedTextProps) {
+  return setupParts(text).map((part, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a part has nothing but its place to be known by, and keeps no state.
+    <Fragment key={index}>
+      {'link' in part
+        ? (links[part.index]?.(part.link) ?? part.link)
+        : helpRuns(part.text).map((run, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: so is a run.
+            <StyledRun key={place} run={run} bold={bold} />
+          ))}
+    </Fragment>
+  ))
+}
