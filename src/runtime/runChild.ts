@@ -10,6 +10,8 @@ export interface ChildOptions {
   input?: string | Uint8Array
   /** Takes the output as it comes, instead of gathering it in `stdout`. */
   onStdout?: (chunk: Buffer) => void
+  /** The child ends by itself, and takes its own children along, when nobody reads it any more. Killed, it would leave them. */
+  endsUnread?: boolean
 }
 
 export interface ChildResult {
@@ -50,7 +52,7 @@ function startTimer(ms: number, end: () => void) {
  * can't be started, or an abort, rejects. When this settles the child is gone, so its files can be removed.
  */
 export function runChild(command: string, args: readonly string[], options: ChildOptions = {}) {
-  const { cwd, env, timeoutMs, signal, input, onStdout } = options
+  const { cwd, env, timeoutMs, signal, input, onStdout, endsUnread = false } = options
   return new Promise<ChildResult>((resolve, reject) => {
     if (signal?.aborted) return reject(signal.reason)
     const child = spawn(command, args, {
@@ -58,7 +60,7 @@ export function runChild(command: string, args: readonly string[], options: Chil
       env,
       stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     })
-    running.add(child)
+    if (!endsUnread) running.add(child)
     const stdout: Buffer[] = []
     const stderr: Buffer[] = []
     let timedOut = false

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { basename, join } from 'node:path'
+import { isDiskFull } from '../filesystem/isDiskFull.ts'
 import { discardFolder } from '../filesystem/tempFolder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { VideoJob } from '../shared/videoJob.ts'
@@ -23,7 +24,8 @@ export interface SaveRequest {
 
 function failureOf(error: unknown, failure: string): VideoJob {
   if (error instanceof VideoTooLongError) return { state: 'failed', error: error.message, code: error.code }
-  return { state: 'failed', error: `${failure} (${errorMessage(error)})` }
+  const reason = isDiskFull(error) ? 'The disk is full.' : errorMessage(error)
+  return { state: 'failed', error: `${failure} (${reason})` }
 }
 
 /** Makes a file in the work folder and saves it under its title, while the caller goes on with the job's id. */

@@ -38,6 +38,7 @@ async function runVideomake({ audioPath, outputPath, onProgress }: Work, options
   const { code, stderr } = await runTool(tool, [audioPath, outputPath, ...options], {
     // What the tool leaves when it's killed then goes with the rest of the work.
     env: { ...process.env, TMPDIR: dirname(outputPath) },
+    endsUnread: true,
     onStdout: eachLine((line) => {
       const event = parseVideomakeLine(line)
       if (event?.kind === 'progress') onProgress(event.fraction)

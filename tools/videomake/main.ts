@@ -9,6 +9,9 @@ const USE =
   '     videomake <sound> <sound.m4a> --audio-only [--bitrate <bits per second>]'
 const TOO_LONG = 2
 
+// Whoever asked is gone, and ffmpeg ends with this process.
+process.stdout.on('error', () => process.exit(1))
+
 const tell = (event: object) => void process.stdout.write(`${JSON.stringify(event)}\n`)
 
 function readArguments(args: string[]) {

@@ -3,6 +3,7 @@ import { mkdirSync } from 'node:fs'
 import { liveTakeCount, nextTakeNumber } from '../../database/takes.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { logger } from '../../diagnostics/logger.ts'
+import { isDiskFull } from '../../filesystem/isDiskFull.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { numberFrom } from '../../shared/sentNumber.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
@@ -29,8 +30,7 @@ import type { ServerState } from '../serverState.ts'
 /** What the window tells the user in words of its own. */
 function refusalOf(error: unknown): TakeRefusal | undefined {
   if (error instanceof TakeFullError) return 'take_full'
-  const code = error instanceof Error && 'code' in error ? error.code : null
-  return code === 'ENOSPC' || code === 'EDQUOT' ? 'disk_full' : undefined
+  return isDiskFull(error) ? 'disk_full' : undefined
 }
 
 const refuse = ({ response }: ApiCall, status: number, error: unknown) =>
