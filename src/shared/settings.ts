@@ -11,11 +11,15 @@ export interface StoredTriageLabels {
   hold?: string
 }
 
-export interface TermsAcceptance {
-  acceptedAt: string
+/** The texts that someone was asked to agree to. */
+export interface ShownTerms {
   termsVersion: string
   termsUpdated: string
   privacyUpdated: string
+}
+
+export interface TermsAcceptance extends ShownTerms {
+  acceptedAt: string
   appVersion: string
 }
 

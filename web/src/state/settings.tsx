@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
+import { isProfileComplete } from '#shared/profile.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import { triageNameDefaults } from '../data/edition.ts'
 import { DEFAULT_TRIAGE_LABELS, type TriageLabels, triageLabelsWithDefaults } from '../data/triage.ts'
@@ -39,7 +40,7 @@ export function usePreferences() {
 }
 
 /** Whether those who get a link are told who sends it. */
-export const useHasName = () => Boolean(useContext(SettingsContext).stored.profile?.firstName.trim())
+export const useHasName = () => isProfileComplete(useContext(SettingsContext).stored.profile ?? null)
 
 /** What the two triage tags are called, what an empty name falls back to, and how to rename one. */
 export function useTriageLabels() {

@@ -1,10 +1,13 @@
-import type { SettingsPatch, SettingsResponse } from '#shared/settings.ts'
+import type { SettingsPatch, SettingsResponse, ShownTerms } from '#shared/settings.ts'
 import { accept, readDirectly, request } from './requests.ts'
 
 export const fetchSettings = async () =>
   accept<SettingsResponse>(await request('settings'), { failed: 'Failed to load settings' })
 
-export const saveSettings = async (patch: SettingsPatch) =>
+/** The server says itself when terms were accepted. */
+type SentPatch = Omit<SettingsPatch, 'termsAcceptance'> & { termsAcceptance?: ShownTerms | null }
+
+export const saveSettings = async (patch: SentPatch) =>
   accept<SettingsResponse>(await request('settings', { method: 'PUT', body: patch }), {
     failed: 'Failed to save settings',
     read: readDirectly,
