@@ -7,7 +7,7 @@ import { readMp4AudioCodec } from '../audio/mp4Codec.ts'
 import { computePeaks } from '../audio/peaks.ts'
 import { quietFfmpeg, runFfmpeg } from '../audio/runFfmpeg.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { videomakeBin } from '../runtime/binaries.ts'
+import { ffmpegBin, videomakeBin } from '../runtime/binaries.ts'
 import { type SaveRequest, startAudioSaveJob, startVideoJob, videoJob } from './jobs.ts'
 
 const home = makeTempFolder('video-jobs-')
@@ -88,6 +88,17 @@ test('a video has the whole sound, its title, and a wave that fills in as it pla
   expect(start).toBe(0)
   expect(late).toBeGreaterThan(0)
   expect(end).toBeGreaterThan(2 * late)
+})
+
+test("where ffmpeg can't write, a video has its wave alone; it never tells what the recording was called", async () => {
+  const audioPath = await makeSound('named.m4a', '-metadata', 'title=Harbour Street 12')
+  const refuse = `case "$*" in *ass=*) echo "No such filter: 'ass'" >&2; exit 1 ;; esac; exec '${ffmpegBin()}' "$@"`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(home, 'ffmpeg', refuse))
+  const job = await ended(startVideoJob(requestFor(audioPath), null))
+  const path = job?.state === 'done' ? job.path : ''
+  expect(await countPixels(path, '0', TITLE, 'red')).toBe(0)
+  expect(await countPixels(path, '2.9', WAVE, 'green')).toBeGreaterThan(0)
+  expect(readFileSync(path).includes('Harbour')).toBe(false)
 })
 
 const packetsOf = async (path: string) =>

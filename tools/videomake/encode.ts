@@ -49,7 +49,7 @@ function movingPicture(seconds: number, withWords: boolean) {
   const graph = [
     '[1]format=gbrp[coming]',
     '[2]format=gbrp[played]',
-    `color=white:${WIDTH}x${HEIGHT}:${rate},format=gbrp,pad=${2 * WIDTH}:${HEIGHT}:0:0:black,` +
+    `color=c=white:s=${WIDTH}x${HEIGHT}:r=${rate},format=gbrp,pad=${2 * WIDTH}:${HEIGHT}:0:0:black,` +
       `crop=${size}:${WIDTH - MARGIN}-${WAVE_WIDTH}*t/${seconds}:0[mask]`,
     `[coming][played][mask]maskedmerge${withWords ? ',ass=words.ass' : ''},` +
       `format=yuv420p,fps=${FRAME_RATE},trim=duration=${seconds}[picture]`,
@@ -75,7 +75,8 @@ export const makeVideo = (work: Work, words: VideoWords) =>
     writeFileSync(join(folder, 'coming.ppm'), drawWave(peaks, STILL_TO_COME))
     writeFileSync(join(folder, 'played.ppm'), drawWave(peaks, PLAYED))
     writeFileSync(join(folder, 'words.ass'), subtitles(words))
-    const sound = ['-map', '0:a:0', ...AAC_ENCODE]
+    // A memo may be named after the place where it was made, which is nobody's business.
+    const sound = ['-map', '0:a:0', '-map_metadata', '-1', ...AAC_ENCODE]
     const encodeWith = (withWords: boolean) => {
       const { inputs, output } = movingPicture(work.seconds, withWords)
       const args = ['-i', work.audioPath, ...inputs, ...output, ...sound, '-movflags', '+faststart']
