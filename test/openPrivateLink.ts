@@ -5,13 +5,13 @@ import { ask } from './controlPlane.ts'
 async function decrypt(keyText: string, blob: Uint8Array, label: string) {
   const algorithm = {
     name: 'AES-GCM',
-    iv: blob.slice(0, 12),
+    iv: blob.subarray(0, 12),
     additionalData: new TextEncoder().encode(label),
   }
   const key = await webcrypto.subtle.importKey('raw', Buffer.from(keyText, 'base64url'), 'AES-GCM', false, [
     'decrypt',
   ])
-  return Buffer.from(await webcrypto.subtle.decrypt(algorithm, key, blob.slice(12)))
+  return Buffer.from(await webcrypto.subtle.decrypt(algorithm, key, blob.subarray(12)))
 }
 
 /** What a listener is told before they press play. Fails without the link's own key. */
@@ -23,11 +23,11 @@ export async function lookAtPrivateLink(link: string) {
   return { open: body.open as boolean, header: JSON.parse(text) as Record<string, unknown> }
 }
 
-/** Listens. There is no sound where the control plane refuses it. */
+/** Listens: what the store holds, and what it sounds like. Both are empty where the control plane refuses. */
 export async function listenToPrivateLink(link: string) {
   const { origin, pathname, hash } = new URL(link)
   const { status, body } = await ask(`${origin}${pathname.replace(/^\/l\//, '/v1/share/')}/listen`, 'POST')
-  if (status !== 200) return { status, sound: Buffer.alloc(0) }
-  const blob = new Uint8Array(await (await fetch(body.audioUrl)).arrayBuffer())
-  return { status, sound: await decrypt(hash.slice(1), blob, 'pellucrane-share-audio-v1') }
+  if (status !== 200) return { status, stored: Buffer.alloc(0), sound: Buffer.alloc(0) }
+  const stored = Buffer.from(await (await fetch(body.audioUrl)).arrayBuffer())
+  return { status, stored, sound: await decrypt(hash.slice(1), stored, 'pellucrane-share-audio-v1') }
 }

@@ -15,7 +15,7 @@ import {
   SHARE_TOO_LONG,
 } from '../shared/privateShare.ts'
 import { askControlPlane } from './askControlPlane.ts'
-import { reach, refusalOf } from './reach.ts'
+import { refusalOf } from './reach.ts'
 import {
   encryptForShare,
   encryptShareHeader,
@@ -23,6 +23,7 @@ import {
   privateShareLink,
   type ShareHeader,
 } from './shareCrypto.ts'
+import { upload } from './upload.ts'
 
 /** A control plane of one's own serves its links itself. */
 const shareLinkBaseUrl = () =>
@@ -32,18 +33,6 @@ function senderOfShare() {
   const profile = readSettings().profile ?? null
   const senderName = senderNameFromProfile(profile)
   return senderName ? { senderName, senderUrl: senderWebsiteFromProfile(profile) } : {}
-}
-
-/** A Blob is sent in pieces. In one piece, a slow line would take longer than fetch waits for an answer. */
-async function upload(address: string, encrypted: Uint8Array<ArrayBuffer>) {
-  const answer = await reach(address, {
-    method: 'PUT',
-    // The store's address was made for this type.
-    headers: { 'Content-Type': 'application/octet-stream' },
-    body: new Blob([encrypted]),
-    signal: null,
-  })
-  if (!answer.ok) throw new Error(`Couldn't upload the take (${answer.status}).`)
 }
 
 export interface NewPrivateLink {
@@ -69,7 +58,8 @@ export async function createPrivateShareLink(share: NewPrivateLink): Promise<Cre
   if (!answer.ok || typeof token !== 'string' || typeof uploadUrl !== 'string' || !hasEnd) {
     throw new Error(refusalOf(answer, "Couldn't create the private link"))
   }
-  await upload(uploadUrl, encrypted)
+  const status = await upload(uploadUrl, encrypted)
+  if (status < 200 || status > 299) throw new Error(`Couldn't upload the take (${status}).`)
   return { link: privateShareLink(shareLinkBaseUrl(), token, key), token, lifetime, expiresAt }
 }
 

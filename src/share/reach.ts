@@ -7,17 +7,23 @@ interface Answer {
   fields: Record<string, unknown>
 }
 
+/** Why a connection failed says nothing to people; what to do about it does. */
+export const unreachable = (cause: unknown) =>
+  new Error(
+    "The server for private links can't be reached. Check your internet connection, then try again.",
+    { cause },
+  )
+
 const PATIENCE_MS = 30_000
 
-/** Like fetch, but doesn't wait for ever, and whoever reads why it failed learns what to do about it. */
+/** Asks a server that answers in JSON, and at once. */
 export async function reach(address: string, request: RequestInit): Promise<Answer> {
   try {
-    const reply = await fetch(address, { signal: AbortSignal.timeout(PATIENCE_MS), ...request })
+    const reply = await fetch(address, { ...request, signal: AbortSignal.timeout(PATIENCE_MS) })
     const body: unknown = await reply.json().catch(() => null)
     return { ok: reply.ok, status: reply.status, fields: isRecord(body) ? body : {} }
   } catch (cause) {
-    const advice = 'Check your internet connection, then try again.'
-    throw new Error(`The server for private links can't be reached. ${advice}`, { cause })
+    throw unreachable(cause)
   }
 }
 

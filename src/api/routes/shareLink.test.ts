@@ -58,21 +58,14 @@ async function startSharing(options: TestServerOptions = {}) {
   }
 }
 
-/** All that the app sends to anyone but itself, as it leaves. */
+/** What the app asks of anyone but itself, as it leaves. */
 function watchRequests(own: string) {
   const fetch = vi.spyOn(globalThis, 'fetch')
   onTestFinished(() => fetch.mockRestore())
   return () =>
-    Promise.all(
-      fetch.mock.calls
-        .filter(([address]) => !String(address).startsWith(own))
-        .map(async ([address, request]) =>
-          Buffer.concat([
-            Buffer.from(`${address} ${JSON.stringify(request?.headers)} `),
-            Buffer.from(await new Response(request?.body ?? '').arrayBuffer()),
-          ]),
-        ),
-    )
+    fetch.mock.calls
+      .filter(([address]) => !String(address).startsWith(own))
+      .map(([address, request]) => Buffer.from(JSON.stringify([address, request])))
 }
 
 test('a link plays what was sent, once and only with its key; nobody on the way can read or hear it', async () => {
@@ -94,7 +87,7 @@ test('a link plays what was sent, once and only with its key; nobody on the way 
       copied: false,
     },
   })
-  const requests = await sent()
+  const requests = sent()
   expect(readdirSync(shareTempDir())).toEqual([])
 
   const { link } = body
@@ -111,16 +104,18 @@ test('a link plays what was sent, once and only with its key; nobody on the way 
   })
   const otherKey = link.replace(/#./, (start) => (start === '#A' ? '#B' : '#A'))
   await expect(lookAtPrivateLink(otherKey)).rejects.toThrow()
-  const { sound } = await listenToPrivateLink(link)
+  const { stored, sound } = await listenToPrivateLink(link)
   expect(await lengthOf(sound)).toBeCloseTo(2, 1)
   expect((await listenToPrivateLink(link)).status).toBe(410)
 
-  // A key is registered, the share announced and its sound uploaded.
-  expect(requests).toHaveLength(3)
+  // This Mac's key was registered, and the share announced.
+  expect(requests).toHaveLength(2)
   const [, key = ''] = link.split('#')
   const texts = ['the quay', 'Augusta', 'Kingsley', 'augusta', 'harbour-take', key]
   const secrets = [...texts, Buffer.from(key, 'base64url'), sound.subarray(100, 120)]
-  for (const secret of secrets) expect(requests.filter((request) => request.includes(secret))).toEqual([])
+  for (const secret of secrets) {
+    expect([...requests, stored].filter((leaving) => leaving.includes(secret))).toEqual([])
+  }
 })
 
 test('a part is cut from the recording itself, and listed with its listens until it is revoked', async () => {
