@@ -10,6 +10,7 @@ process.env.PELLUCRANE_PRODUCTION = '0'
 // On a developer's Mac the default is their own recordings.
 process.env.PELLUCRANE_SYNCED_STORE_DIR = join(home, 'no-voice-memos')
 process.env.PELLUCRANE_SHARE_TMP_DIR = join(home, 'share')
+process.env.PELLUCRANE_VIDEO_DIR = join(home, 'Downloads')
 delete process.env.PELLUCRANE_APP
 // The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
 process.env.OMP_THREAD_LIMIT = '1'

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { makeCommand } from '../../../test/standIns.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
@@ -15,11 +15,7 @@ const downloads = join(WORKBENCH_HOME, 'Downloads')
 const own = join(WORKBENCH_HOME, 'take.m4a')
 const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : [])
 
-beforeEach(() => {
-  vi.stubEnv('PELLUCRANE_SHARE_TMP_DIR', join(WORKBENCH_HOME, 'share'))
-  vi.stubEnv('PELLUCRANE_VIDEO_DIR', downloads)
-  return () => vi.unstubAllEnvs()
-})
+afterEach(() => void vi.unstubAllEnvs())
 
 /** A library of an 8-second recording and one whose file is gone. */
 async function startSaving() {

@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
@@ -8,11 +8,6 @@ import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import type { ApiHostHooks } from '../hostHooks.ts'
-
-beforeEach(() => {
-  vi.stubEnv('PELLUCRANE_SHARE_TMP_DIR', join(WORKBENCH_HOME, 'share'))
-  return () => vi.unstubAllEnvs()
-})
 
 const staged = () => (existsSync(shareTempDir()) ? readdirSync(shareTempDir()) : [])
 
