@@ -4,8 +4,14 @@ import { startTestControlPlane } from '../../test/controlPlane.ts'
 import { type Answer, startMirror } from '../../test/mirror.ts'
 import { listenToPrivateLink } from '../../test/openPrivateLink.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { SHARE_HOST } from '../shared/buildSettings.ts'
 import type { PrivateShareLifetime } from '../shared/privateShare.ts'
-import { createPrivateShareLink, fetchPrivateLinkStats, revokePrivateLink } from './privateLinks.ts'
+import {
+  createPrivateShareLink,
+  fetchPrivateLinkStats,
+  revokePrivateLink,
+  shareLinkBaseUrl,
+} from './privateLinks.ts'
 
 beforeEach(() => {
   vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', join(WORKBENCH_HOME, 'share-key'))
@@ -30,6 +36,16 @@ async function answerWith(...answers: Answer[]) {
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   return requests
 }
+
+test.each([
+  ['1', '', SHARE_HOST],
+  ['1', 'http://127.0.0.1:9', 'http://127.0.0.1:9'],
+  ['0', '', 'http://127.0.0.1:8080'],
+])('in production mode %s with the control plane "%s", links lead to %s', (production, base, host) => {
+  vi.stubEnv('PELLUCRANE_PRODUCTION', production)
+  vi.stubEnv('PELLUCRANE_API_BASE', base)
+  expect(shareLinkBaseUrl()).toBe(host)
+})
 
 const TOKEN = 'u'.repeat(22)
 

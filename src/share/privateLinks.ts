@@ -26,7 +26,7 @@ import {
 import { upload } from './upload.ts'
 
 /** A control plane of one's own serves its links itself. */
-const shareLinkBaseUrl = () =>
+export const shareLinkBaseUrl = () =>
   isProductionMode() && !process.env.PELLUCRANE_API_BASE ? SHARE_HOST : controlPlaneBaseUrl()
 
 function senderOfShare() {
@@ -35,7 +35,7 @@ function senderOfShare() {
   return senderName ? { senderName, senderUrl: senderWebsiteFromProfile(profile) } : {}
 }
 
-export interface NewPrivateLink {
+interface NewPrivateLink {
   audio: Uint8Array
   header: Omit<ShareHeader, 'senderName' | 'senderUrl'>
   lifetime: PrivateShareLifetime
