@@ -9,7 +9,7 @@ export interface VideoWords {
 
 /** How wide a line may be, in letter heights. */
 const LINE_WIDTH = 18
-const WIDE = /[\u1100-\u11ff\u2e80-\ud7ff\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60]|[\u{10000}-\u{10ffff}]/u
+const WIDE = /[MW\u1100-\u11ff\u2e80-\ud7ff\uf900-\ufaff\ufe30-\ufe6f\uff00-\uff60]|[\u{10000}-\u{10ffff}]/u
 
 /** No letter of the usual typefaces is wider on average, so that nothing runs out of the picture. */
 function widthOf(character: string) {
