@@ -100,6 +100,14 @@ export function madeUpServer(recordings: ApiRecording[]) {
       return { written }
     },
     'POST takes/take%3A1/finish': () => ({ saved: null }),
+    'POST video': () => ({ jobId: '1' }),
+    'GET video/status': () => ({ state: 'done', filename: 'Night drive.mp4' }),
+    'POST share-link': () => ({
+      link: 'https://listen.example/l/token#key',
+      lifetime: '24h',
+      expiresAt: '2026-03-06T20:15:00.000Z',
+      copied: true,
+    }),
     'GET recordings/A': () => server.recordings.find(({ id }) => id === 'A'),
     'PUT recordings/A/transcript': ({ body }) => {
       const { segments } = body as { segments: TranscriptSegment[] }

@@ -1,0 +1,206 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+import { recording } from '../../testing/recordings.ts'
+import { recordingEffects } from '../player/recordingEffects.ts'
+import { makePrivateLink, privateLinkMaking } from './privateLinks.ts'
+import { shareToOther, shareTrouble } from './share.ts'
+import { type ShareTarget, shareTargetOf } from './shareTarget.ts'
+import { dismissVideoSave, startAudioSave, startVideoSave, videoSaveState } from './videoSave.ts'
+import { encodeWav } from './wav.ts'
+
+const RATE = 48_000
+const SECONDS = 12
+const KEPT = { startSeconds: 4, endSeconds: 7 }
+const SOFT = 0.1
+
+/** A tone that is soft where it's kept, and loud where it's cut away. */
+function file() {
+  const sound = new AudioBuffer({ length: SECONDS * RATE, numberOfChannels: 1, sampleRate: RATE })
+  const isKept = (seconds: number) => seconds >= KEPT.startSeconds && seconds < KEPT.endSeconds
+  const samples = Float32Array.from(
+    { length: sound.length },
+    (_, at) => (isKept(at / RATE) ? SOFT : 0.9) * Math.sin(at / 8),
+  )
+  sound.copyToChannel(samples, 0)
+  return encodeWav(sound)
+}
+
+const trimmed = shareTargetOf(
+  recording('A', { durationSeconds: SECONDS, trimStartSeconds: 4, trimEndSeconds: 7 }),
+)
+const clip = shareTargetOf(recording('A', { durationSeconds: SECONDS }), KEPT)
+
+const decode = OfflineAudioContext.prototype.decodeAudioData
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllGlobals()
+  dismissVideoSave()
+  shareTrouble.set(null)
+  privateLinkMaking.set(null)
+  recordingEffects.set(['A'], FLAT_EFFECTS)
+})
+
+interface Sent {
+  query: URLSearchParams
+  body: Blob
+}
+
+/** A server that keeps what it's sent, and refuses it where a test says so. */
+async function keepWhatIsSent({ refuses = false, hasFile = true } = {}) {
+  const sent: Sent[] = []
+  const audio = await file()
+  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit = {}) => {
+    const { pathname, searchParams } = new URL(url, location.href)
+    if (pathname.endsWith('/audio'))
+      return new Response(hasFile ? audio : null, { status: hasFile ? 200 : 404 })
+    if (pathname.endsWith('/status')) return Response.json({ state: 'done', filename: 'A.mp4' })
+    if (pathname.endsWith('/recording-effects')) return Response.json({ effects: {} })
+    if (method === 'POST') sent.push({ query: searchParams, body: (body as Blob | null) ?? new Blob() })
+    if (refuses) return Response.json({ error: 'No space left' }, { status: 500 })
+    return Response.json({ jobId: '1', link: 'https://l.example/l/1#k', lifetime: 'unlimited', copied: true })
+  })
+  return sent
+}
+
+const ROADS: Record<string, (target: ShareTarget) => Promise<void>> = {
+  'a video': startVideoSave,
+  'saved audio': startAudioSave,
+  'a private link': (target) => makePrivateLink(target, 'unlimited'),
+  'a share': shareToOther,
+}
+
+const FAILURES: Record<string, () => void> = {
+  nothing: () => {},
+  rendering: () => {
+    vi.spyOn(OfflineAudioContext.prototype, 'startRendering').mockRejectedValue(new Error('Out of memory'))
+  },
+  decoding: () => {
+    vi.spyOn(OfflineAudioContext.prototype, 'decodeAudioData').mockRejectedValue(new Error('Out of memory'))
+  },
+}
+
+const cases = Object.keys(ROADS).flatMap((road) =>
+  Object.keys(FAILURES).flatMap((failure) =>
+    [trimmed, clip].map((target) => [road, failure, target?.isClip ? 'clip' : 'trim', target] as const),
+  ),
+)
+
+test.each(cases)(
+  '%s holds nothing of what was cut away when %s fails (%s)',
+  async (road, failure, _what, target) => {
+    if (!target) throw new Error('It has no sound')
+    recordingEffects.set(['A'], { ...FLAT_EFFECTS, masterDb: 6 })
+    const sent = await keepWhatIsSent()
+    FAILURES[failure]?.()
+    await ROADS[road]?.(target)
+    vi.restoreAllMocks()
+
+    expect(sent).toHaveLength(1)
+    const [{ query, body } = { query: new URLSearchParams(), body: new Blob() }] = sent
+    if (body.size === 0) {
+      expect([query.get('startSeconds'), query.get('endSeconds')]).toEqual(['4', '7'])
+      return
+    }
+    expect(query.has('startSeconds')).toBe(false)
+    const sound = await decode.call(new OfflineAudioContext(1, 1, RATE), await body.arrayBuffer())
+    expect(sound.duration).toBe(3)
+    const loudest = sound.getChannelData(0).reduce((peak, sample) => Math.max(peak, sample), 0)
+    expect(loudest).toBeCloseTo(failure === 'nothing' ? 2 * SOFT : SOFT, 2)
+  },
+)
+
+test('a part that the server can’t cut is told of, and nothing else is handed over instead', async () => {
+  const download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
+  await keepWhatIsSent({ refuses: true })
+  FAILURES.decoding?.()
+  for (const target of [trimmed, clip]) {
+    const told: string[] = []
+    if (target) await shareToOther(target, (message) => told.push(message))
+    expect(told).toEqual([
+      "Couldn't render effects — sharing the original instead. (Out of memory)",
+      "Couldn't share this part of the track.",
+    ])
+  }
+  expect(shareTrouble.get()).toBeNull()
+  if (clip) await shareToOther(clip)
+  expect(shareTrouble.get()).toBe("Couldn't share this part of the track.")
+  expect(download).not.toHaveBeenCalled()
+})
+
+test('where the share sheet fails, the track is downloaded as it’s heard', async () => {
+  const download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
+  const sent = await keepWhatIsSent({ refuses: true })
+  if (trimmed) await shareToOther(trimmed)
+  expect(sent).toHaveLength(1)
+  expect(download.mock.instances.map((link) => (link as HTMLAnchorElement).download)).toEqual([
+    'Night drive.wav',
+  ])
+})
+
+test('a track as it was made is saved as the file it is; one without words for its title has a name too', async () => {
+  const sent = await keepWhatIsSent()
+  const whole = shareTargetOf(recording('A', { durationSeconds: SECONDS, title: ' ' }))
+  if (whole) await startAudioSave(whole)
+  expect(sent.map(({ query, body }) => [String(query), body.size])).toEqual([['original=1&recordingId=A', 0]])
+  expect(videoSaveState()).toEqual({ state: 'saved', kind: 'audio', filename: 'A.mp4' })
+})
+
+test('what counts for a video is the length that is heard', async () => {
+  const sent = await keepWhatIsSent()
+  const long = { durationSeconds: 720, trimStartSeconds: null, trimEndSeconds: null }
+  const whole = shareTargetOf(recording('A', long))
+  if (whole) await startVideoSave(whole)
+  expect([sent.length, videoSaveState()]).toEqual([
+    0,
+    {
+      state: 'failed',
+      kind: 'video',
+      error:
+        'This is 12:00 long. A video can be up to 10 minutes: frame the part you want on the waveform and save the clip as a video.',
+    },
+  ])
+  const part = shareTargetOf(recording('A', { ...long, trimEndSeconds: 540 }))
+  if (part) await startVideoSave(part)
+  expect(videoSaveState().state).toBe('saved')
+})
+
+test('a link’s dialog stays until the link is there, then shows it', async () => {
+  const { server } = await openWindow({ profile: { firstName: 'Ada' } })
+  const link = 'https://listen.example/l/token#key'
+  const answer = server.holdNext('share-link')
+  await userEvent.click(page.getByLabelText('Memo actions'))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Share private link' }))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Unlimited listens for 24 hours' }))
+  const dialog = page.getByRole('dialog', { name: 'Share private link' })
+  await expect.element(dialog.getByRole('status')).toHaveTextContent('Encrypting and uploading…')
+  await userEvent.keyboard('{Escape}{Escape}{Delete}')
+  await expect.element(dialog).toBeInTheDocument()
+  expect(page.getByRole('alertdialog').query()).toBeNull()
+  answer()
+  await expect.element(dialog.getByLabelText('Private link')).toHaveValue(link)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('for Reddit a video is made, then the page opens on which it’s posted', async () => {
+  const open = vi.spyOn(window, 'open').mockReturnValue(null)
+  const { server } = await openWindow()
+  await userEvent.click(page.getByLabelText('Memo actions'))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Share to Reddit…' }))
+  const post = page.getByRole('button', { name: 'Post to Reddit' })
+  await userEvent.fill(page.getByLabelText('Subreddit'), 'my songs')
+  await expect.element(post).toBeDisabled()
+  await userEvent.fill(page.getByLabelText('Subreddit'), 'r/folk')
+  const answer = server.holdNext('video')
+  await userEvent.click(post)
+  await expect.element(page.getByText('Making the video… 0%')).toBeInTheDocument()
+  expect(open).not.toHaveBeenCalled()
+  answer()
+  await expect.element(page.getByText('Saved to Downloads.', { exact: true })).toBeInTheDocument()
+  expect(open.mock.calls).toEqual([
+    ['https://www.reddit.com/r/folk/submit?title=This+is+a+new+song+I%27m+working+on', '_blank', 'noopener'],
+  ])
+  await userEvent.click(page.getByRole('button', { name: 'Done' }))
+})
