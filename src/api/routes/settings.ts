@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { readPackageVersion } from '../../app/buildInfo.ts'
+import { devToolsEnabled } from '../../app/gates.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { whisperBin } from '../../settings/env.ts'
@@ -33,7 +34,7 @@ function sendSettings({ server, response }: ApiCall) {
       whisperCppBinPresent: existsSync(whisperCpp),
       folderPickerAvailable: server.hooks.pickFolder !== undefined,
       appleNotesSyncEnabled: isAppleNotesSyncEnabled(),
-      devTools: process.env.PELLUCRANE_PACKAGED !== '1',
+      devTools: devToolsEnabled(),
       freshProfile: process.env.PELLUCRANE_FRESH_PROFILE === '1',
     },
   }

@@ -1,5 +1,6 @@
 import { readBuildInfo, readPackageVersion } from '../../app/buildInfo.ts'
 import { resolveEdition } from '../../app/edition.ts'
+import { showTestMode } from '../../app/gates.ts'
 import type { StartupResponse } from '../../shared/startup.ts'
 import { syncedStoreExists, touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { sendJson } from '../replies.ts'
@@ -14,7 +15,7 @@ export const systemRoutes: Route[] = [
         ...server.startup,
         appVersion: readPackageVersion(),
         firstUseComplete: server.firstUseComplete,
-        showTest: process.env.PELLUCRANE_SHOW_TEST === '1',
+        showTest: showTestMode(),
         commit: readBuildInfo().commit,
       }
       sendJson(response, 200, body)
