@@ -27,7 +27,7 @@ test('an event keeps what is known to be harmless, and nothing else', () => {
     {
       ...frame,
       function: 'saveTake',
-      filename: '/Applications/Any.app/Contents/Resources/app.asar/dist/a.js',
+      filename: 'file:///Applications/Any.app/Contents/Resources/app/dist/a.js',
     },
     { filename: 'app:///dist/b.js' },
     { filename: 'node:fs' },

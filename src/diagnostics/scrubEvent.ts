@@ -23,7 +23,7 @@ const NEVER_KEPT = ['sourceId', 'sourceIds', 'title', 'path', 'file', 'text', 't
 const LONGEST_FACT = 80
 
 /** The app's own code, as it lies in an installed app. */
-const OWN_CODE = /\/app\.asar\/+(.*)$/
+const OWN_CODE = /\/Contents\/Resources\/app\/+(.*)$/
 const NAMES_NO_FOLDER = /^(app:\/\/\/|node:)/
 
 type Fields = Record<string, unknown>
