@@ -38,7 +38,9 @@ function provideForPrivateLinks() {
 
 /** The command is started in the checkout, which tells Electron what to run. */
 function startInElectron() {
-  const electron = spawn(join('node_modules', '.bin', 'electron'), ['.'], { stdio: 'inherit' })
+  const electron = spawn(join('node_modules', '.bin', 'electron'), ['.', ...process.argv.slice(2)], {
+    stdio: 'inherit',
+  })
   electron.on('exit', (code) => {
     process.exitCode = code ?? 1
   })

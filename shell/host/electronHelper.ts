@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url'
-import { type UtilityProcess, utilityProcess } from 'electron'
+import { app, type UtilityProcess, utilityProcess } from 'electron'
 import type { HelperProcess } from '../../src/runtime/forkHelper.ts'
 
 /** Its own `kill` asks gently, and a process in the middle of its work doesn't hear that. */
@@ -18,5 +18,11 @@ export function forkHelper(
   { name, env }: { name: string; env: NodeJS.ProcessEnv },
 ): HelperProcess {
   const child = utilityProcess.fork(fileURLToPath(module), [], { serviceName: name, env })
-  return Object.assign(child, { kill: () => killAtOnce(child) })
+  const kill = () => killAtOnce(child)
+  // An end in the middle of its work, as the app's own end brings it, would be told as a crash.
+  app.once('quit', kill)
+  child.once('exit', () => app.off('quit', kill))
+  // One that runs out of memory tells so, and then ends. Unheard, that would be an error here.
+  child.on('error', () => {})
+  return Object.assign(child, { kill })
 }

@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs'
+import { resolve } from 'node:path'
 import { app, clipboard, dialog, ShareMenu, shell, systemPreferences } from 'electron'
 import { startCrashReports } from './electronCrashReports.ts'
 import { forkHelper } from './electronHelper.ts'
@@ -9,55 +11,66 @@ import type { ShellHost, ShellWindow } from './shellHost.ts'
 const nativeWindow = (window: ShellWindow | null) =>
   window instanceof ElectronWindow ? window.native : undefined
 
-export const electronHost = (): ShellHost => ({
-  isPackaged: app.isPackaged,
-  version: app.getVersion(),
-  appFolder: app.getAppPath(),
-  resourcesFolder: process.resourcesPath,
-  applicationSupportFolder: app.getPath('appData'),
-  hasSwitch: (name) => app.commandLine.hasSwitch(name),
+function setDataFolder(path: string) {
+  // Electron takes no folder that isn't there yet.
+  mkdirSync(path, { recursive: true })
+  app.setPath('userData', path)
+  app.setPath('sessionData', path)
+}
 
-  setName: (name) => app.setName(name),
-  dataFolder: () => app.getPath('userData'),
-  setDataFolder(path) {
-    app.setPath('userData', path)
-    app.setPath('sessionData', path)
-  },
-  setDockIcon: (path) => app.dock?.setIcon(path),
-  setAboutPanel: (panel) => app.setAboutPanelOptions(panel),
+export function electronHost(): ShellHost {
+  const namedDataFolder = app.commandLine.getSwitchValue('user-data-dir')
+  if (namedDataFolder) setDataFolder(resolve(namedDataFolder))
+  return {
+    isPackaged: app.isPackaged,
+    version: app.getVersion(),
+    appFolder: app.getAppPath(),
+    resourcesFolder: process.resourcesPath,
+    applicationSupportFolder: app.getPath('appData'),
+    hasSwitch: (name) => app.commandLine.hasSwitch(name),
 
-  whenReady: () => app.whenReady(),
-  onAllWindowsClosed: (listener) => void app.on('window-all-closed', listener),
-  onActivate: (listener) => void app.on('activate', listener),
-  onQuitRequest: (listener) => void app.on('before-quit', (event) => listener(() => event.preventDefault())),
-  requestQuit: () => app.quit(),
-  exit: (code) => app.exit(code),
+    setName: (name) => app.setName(name),
+    dataFolder: () => app.getPath('userData'),
+    setDataFolder,
+    setDockIcon: (path) => app.dock?.setIcon(path),
+    setAboutPanel: (panel) => app.setAboutPanelOptions(panel),
 
-  openWindow: (options) => new ElectronWindow(options),
-  openOutside: (url) => void shell.openExternal(url).catch(() => {}),
-  showMenuBar,
-  showShareSheet(window, { filePath, text }) {
-    const menu = new ShareMenu({
-      ...(text !== null && { texts: [text] }),
-      ...(filePath !== null && { filePaths: [filePath] }),
-    })
-    const over = nativeWindow(window)
-    menu.popup(over && { window: over })
-  },
-  copyText: (text) => clipboard.writeText(text),
-  revealFile: (path) => shell.showItemInFolder(path),
-  async pickFolder(window, question) {
-    const properties = ['openDirectory' as const, 'createDirectory' as const]
-    // A Mac's panel shows no title, but this line.
-    const options = { ...question, message: question.title, properties }
-    const over = nativeWindow(window)
-    const { filePaths } = await (over ? dialog.showOpenDialog(over, options) : dialog.showOpenDialog(options))
-    return filePaths[0] ?? null
-  },
-  microphoneStatus: () => systemPreferences.getMediaAccessStatus('microphone'),
-  askForMicrophone: () => systemPreferences.askForMediaAccess('microphone'),
+    whenReady: () => app.whenReady(),
+    onAllWindowsClosed: (listener) => void app.on('window-all-closed', listener),
+    onActivate: (listener) => void app.on('activate', listener),
+    onQuitRequest: (listener) =>
+      void app.on('before-quit', (event) => listener(() => event.preventDefault())),
+    requestQuit: () => app.quit(),
+    exit: (code) => app.exit(code),
 
-  forkHelper,
-  updateClient,
-  startCrashReports,
-})
+    openWindow: (options) => new ElectronWindow(options),
+    openOutside: (url) => void shell.openExternal(url).catch(() => {}),
+    showMenuBar,
+    showShareSheet(window, { filePath, text }) {
+      const menu = new ShareMenu({
+        ...(text !== null && { texts: [text] }),
+        ...(filePath !== null && { filePaths: [filePath] }),
+      })
+      const over = nativeWindow(window)
+      menu.popup(over && { window: over })
+    },
+    copyText: (text) => clipboard.writeText(text),
+    revealFile: (path) => shell.showItemInFolder(path),
+    async pickFolder(window, question) {
+      const properties = ['openDirectory' as const, 'createDirectory' as const]
+      // A Mac's panel shows no title, but this line.
+      const options = { ...question, message: question.title, properties }
+      const over = nativeWindow(window)
+      const { filePaths } = await (over
+        ? dialog.showOpenDialog(over, options)
+        : dialog.showOpenDialog(options))
+      return filePaths[0] ?? null
+    },
+    microphoneStatus: () => systemPreferences.getMediaAccessStatus('microphone'),
+    askForMicrophone: () => systemPreferences.askForMediaAccess('microphone'),
+
+    forkHelper,
+    updateClient,
+    startCrashReports,
+  }
+}

@@ -17,7 +17,11 @@ export function updateClient(): UpdateClient {
       autoUpdater.on('update-downloaded', ({ version }) => events.downloaded(version))
       autoUpdater.on('error', ({ message }) => events.failed(message))
     },
-    check: () => autoUpdater.checkForUpdates(),
+    async check() {
+      const found = await autoUpdater.checkForUpdates()
+      // A download that fails is told as an event, too.
+      found?.downloadPromise?.catch(() => {})
+    },
     quitAndInstall: () => autoUpdater.quitAndInstall(),
   }
 }
