@@ -2,8 +2,10 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { writeJsonFile } from '../filesystem/jsonFile.ts'
 import {
+  forgetAnalyticsChoice,
   getInstallId,
   incrementTelemetryCounter,
+  markAnalyticsChoiceMade,
   readTelemetryState,
   TELEMETRY_STATE_PATH,
 } from './counters.ts'
@@ -38,6 +40,14 @@ test('counts go on from what is stored, whoever stored it', () => {
     },
     analyticsChoiceMade: true,
   })
+})
+
+test('a choice that is forgotten leaves the install and its counts as they were', () => {
+  const { analyticsChoiceMade: _, ...before } = readTelemetryState()
+  markAnalyticsChoiceMade()
+  expect(readTelemetryState()).toEqual({ ...before, analyticsChoiceMade: true })
+  forgetAnalyticsChoice()
+  expect(readTelemetryState()).toEqual(before)
 })
 
 test('a broken file starts anew', () => {

@@ -65,3 +65,16 @@ export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
 export function clearTelemetryCounters() {
   replaceJsonFile(TELEMETRY_STATE_PATH, { ...readTelemetryState(), counters: countersFrom({}) })
 }
+
+/** What was held back until the user chose may be sent from now on, if they agreed. */
+export function markAnalyticsChoiceMade() {
+  const state = readTelemetryState()
+  if (!state.analyticsChoiceMade)
+    replaceJsonFile(TELEMETRY_STATE_PATH, { ...state, analyticsChoiceMade: true })
+}
+
+/** After a Start over it's still the same install, but nothing goes out until setup has asked again. */
+export function forgetAnalyticsChoice() {
+  const { analyticsChoiceMade, ...state } = readTelemetryState()
+  if (analyticsChoiceMade) replaceJsonFile(TELEMETRY_STATE_PATH, state)
+}
