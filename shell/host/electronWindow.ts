@@ -1,6 +1,9 @@
 import { BrowserWindow, dialog, type Input } from 'electron'
 import type { EditCommand, KeyPress, ShellWindow, WindowOptions } from './shellHost.ts'
 
+/** Keeps a page that always crashes from keeping the Mac busy. */
+const AFTER_CRASH_MS = 1000
+
 /** Whether the user lets go what the page still holds: the question of a browser. */
 async function mayLeave(window: BrowserWindow) {
   const { response } = await dialog.showMessageBox(window, {
@@ -40,6 +43,10 @@ export class ElectronWindow implements ShellWindow {
     contents.setWindowOpenHandler(({ url }) => {
       mayNavigate(url)
       return { action: 'deny' }
+    })
+    // Its user has no other way back to a page that crashed, or that the system ended for its memory.
+    contents.on('render-process-gone', () => {
+      setTimeout(() => this.isGone || contents.reload(), AFTER_CRASH_MS)
     })
     this.#limitPermissions()
     this.#askBeforeLeaving()
