@@ -1,7 +1,10 @@
+import { EventEmitter, once } from 'node:events'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { sendText } from '../src/api/replies.ts'
+import type { Route } from '../src/api/route.ts'
 import { startApiServer } from '../src/api/server.ts'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
 import { shareTempDir } from '../src/share/shareTempDir.ts'
@@ -27,7 +30,18 @@ async function openApp(unload = async () => {}) {
   const { host, windows, exits } = createFakeHost(folder, { isPackaged: true })
   const app = createDesktopApp(host)
   quitInOrder(app)
-  const server = await startApiServer(0)
+  const events = new EventEmitter()
+  const change: Route = {
+    method: 'PUT',
+    path: '/api/change',
+    handle: async ({ response }) => {
+      const answer = once(events, 'answer')
+      events.emit('arrived')
+      await answer
+      sendText(response, 200, 'kept')
+    },
+  }
+  const server = await startApiServer(0, { routes: [change] })
   app.server = server
   await createWindow(app)
   return {
@@ -35,20 +49,23 @@ async function openApp(unload = async () => {}) {
     host,
     window: windows[0],
     exits,
-    ask: () => fetch(`http://127.0.0.1:${server.port}/api/edition`),
+    events,
+    put: () => fetch(`http://127.0.0.1:${server.port}/api/change`, { method: 'PUT' }),
   }
 }
 
 test('the page goes first, then the server, and last the app', async () => {
-  const { app, host, window, exits, ask } = await openApp()
+  const { app, host, window, exits, events, put } = await openApp()
   mkdirSync(shareTempDir())
   writeFileSync(join(shareTempDir(), 'take.m4a'), '')
-  const order: unknown[] = []
-  window?.onClosed(async () => order.push((await ask()).status))
+  const arrived = once(events, 'arrived')
+  const reply = put()
+  await arrived
+  window?.onClosed(() => events.emit('answer'))
   host.requestQuit()
+  expect(await (await reply).text()).toBe('kept')
   await expect.poll(() => exits).toEqual([0])
-  expect(order).toEqual([200])
-  await expect(ask()).rejects.toThrow()
+  await expect(put()).rejects.toThrow()
   expect([app.server, app.window, existsSync(shareTempDir())]).toEqual([null, null, false])
 })
 

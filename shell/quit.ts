@@ -2,6 +2,7 @@ import { logger } from '../src/diagnostics/logger.ts'
 import { discardFolder } from '../src/filesystem/tempFolder.ts'
 import { isFirstUseComplete } from '../src/profile/firstUse.ts'
 import { shareTempDir } from '../src/share/shareTempDir.ts'
+import { errorMessage } from '../src/shared/errorMessage.ts'
 import { flushTelemetryIfNeeded } from '../src/telemetry/dailyReport.ts'
 import { noteSetupQuit } from '../src/telemetry/setupFunnel.ts'
 import { unloadLocalTitleModel } from '../src/title/localModel.ts'
@@ -65,6 +66,8 @@ export function quitInOrder(app: DesktopApp) {
     isHurried = app.isQuitting
     if (app.isQuitting) return
     app.isQuitting = true
-    quit().finally(() => app.host.exit(0))
+    quit()
+      .catch((error) => logger.warn('shell.quit_failed', { message: errorMessage(error) }))
+      .finally(() => app.host.exit(0))
   })
 }

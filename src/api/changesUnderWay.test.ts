@@ -24,7 +24,7 @@ test('who ends the server can first let it answer the changes that were sent, bu
   const reply = ask('/api/change', { method: 'PUT' })
   await arrived
   const settled = changesSettled(60_000).then(() => 'settled')
-  await changesSettled(200)
+  await changesSettled(500)
   expect(await Promise.race([settled, setTimeout(0, 'waits')])).toBe('waits')
   events.emit('answer')
   expect(await (await reply).text()).toBe('kept')

@@ -2,7 +2,7 @@ import type { Server } from 'node:http'
 import { setTimeout } from 'node:timers/promises'
 
 /** A page sends its last changes while it's left, so they may come a moment after it is gone. */
-const STILL_COMING_MS = 100
+const STILL_COMING_MS = 250
 const LOOK_AGAIN_MS = 10
 
 const READING_METHODS = ['GET', 'HEAD', 'OPTIONS']
