@@ -73,14 +73,27 @@ test('a second request does not wait for the title model, but for the page', asy
   const { host, window, exits } = await openApp(() => new Promise(() => {}))
   host.requestQuit()
   host.requestQuit()
-  expect([window?.isGone, exits]).toEqual([true, []])
+  expect(exits).toEqual([])
   await expect.poll(() => exits).toEqual([0])
+  expect(window?.isGone).toBe(true)
 
   const later = await openApp(() => new Promise(() => {}))
   later.host.requestQuit()
   await expect.poll(() => later.app.server).toBeNull()
   later.host.requestQuit()
   expect(later.exits).toEqual(['let through'])
+})
+
+test('a page that still waits for the server is left once it has its answer', async () => {
+  const { host, window, exits } = await openApp()
+  if (!window) throw new Error('No window was opened')
+  window.answer = false
+  host.requestQuit()
+  await expect.poll(() => window.scripts.length).toBeGreaterThan(2)
+  expect(window.isGone).toBe(false)
+  window.answer = true
+  await expect.poll(() => exits).toEqual([0])
+  expect(window.isGone).toBe(true)
 })
 
 test('neither a page that stays nor a model that hangs keeps the app for long', async () => {

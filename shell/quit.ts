@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { logger } from '../src/diagnostics/logger.ts'
 import { discardFolder } from '../src/filesystem/tempFolder.ts'
 import { isFirstUseComplete } from '../src/profile/firstUse.ts'
@@ -8,6 +9,7 @@ import { noteSetupQuit } from '../src/telemetry/setupFunnel.ts'
 import { unloadLocalTitleModel } from '../src/title/localModel.ts'
 import type { DesktopApp } from './desktopApp.ts'
 import { drainWithTimeout } from './drainWithTimeout.ts'
+import type { ShellWindow } from './host/shellHost.ts'
 
 /** From the first request to quit until the app is gone, whatever still runs. */
 export const QUIT_DRAIN_MS = 5000
@@ -16,13 +18,21 @@ const LEAVE_MS = 3500
 /** How long the server may take to write down what the page sent when it was left. */
 const LAST_CHANGES_MS = 1000
 
+/** What the browser asks a page that's left. One that holds edits for a server that it has lost says no. */
+const MAY_LEAVE = `window.dispatchEvent(new Event('beforeunload', { cancelable: true }))`
+const ASK_AGAIN_MS = 100
+
+/** Nobody is asked about edits that are saved a moment later: the page finds its server again within a second. */
+async function closeWhenSaved(window: ShellWindow) {
+  const closed = new Promise<void>((resolve) => window.onClosed(resolve))
+  while ((await window.run(MAY_LEAVE).catch(() => true)) === false) await setTimeout(ASK_AGAIN_MS)
+  window.close()
+  await closed
+}
+
 /** The page sends what is typed and sung as it's left, so it goes first, and then the server that takes it in. */
 async function leavePage({ window, server }: DesktopApp) {
-  if (window && !window.isGone) {
-    const closed = new Promise<void>((resolve) => window.onClosed(resolve))
-    window.close()
-    await drainWithTimeout(() => closed, LEAVE_MS)
-  }
+  if (window && !window.isGone) await drainWithTimeout(() => closeWhenSaved(window), LEAVE_MS)
   await server?.changesSettled(LAST_CHANGES_MS)
 }
 
