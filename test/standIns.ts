@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, writeFileSync } from 'node:fs'
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { onTestFinished } from 'vitest'
@@ -26,6 +26,7 @@ export function useStandIns() {
     pathOf: (name: string) => join(scripts, name),
     /** What the command writes to its standard error before it exits with 1. */
     refuse: (name: string, words: string) => writeFileSync(join(state, `${name}.refuse`), words),
+    allow: (name: string) => rmSync(join(state, `${name}.refuse`)),
     /** What the command answers, for those that only tell a fact. */
     answer: (name: string, words: string) => writeFileSync(join(state, `${name}.answer`), words),
   }

@@ -1,5 +1,6 @@
 import type { Route } from './route.ts'
 import { analyzeRoutes } from './routes/analyze.ts'
+import { appleNotesRoutes } from './routes/appleNotes.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
@@ -22,6 +23,7 @@ export const ROUTES: readonly Route[] = [
   ...systemRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
+  ...appleNotesRoutes,
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,

@@ -1,0 +1,45 @@
+import { isMac } from '../runtime/hostPlatform.ts'
+import { type ChildResult, runChild } from '../runtime/runChild.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import type { NotesAccessStatus } from '../shared/notesAccess.ts'
+
+/** Notes didn't do what it was asked. People read the message as it stands. */
+export class AppleNotesAutomationError extends Error {
+  override name = 'AppleNotesAutomationError'
+  readonly code: Exclude<NotesAccessStatus, 'granted'>
+
+  constructor(code: AppleNotesAutomationError['code'], message: string) {
+    super(message)
+    this.code = code
+  }
+}
+
+const NOT_AUTHORIZED =
+  'Pellucrane needs permission to control Notes. Enable it in System Settings → Privacy & Security → Automation, then try again.'
+
+/** macOS words a refusal in more than one way. The number is that of an app which may not control another. */
+const REFUSAL = /-1743|not authorized|not allowed to send keystrokes|AppleEvent.*not allowed/i
+const FAILURE_CHARS = 300
+const DEFAULT_ACTION = 'access Apple Notes'
+
+export function mapOsascriptError(stderr: string, code: number | null, action = DEFAULT_ACTION) {
+  const failure = stderr.trim() || `osascript exited with code ${code ?? 'unknown'}`
+  return REFUSAL.test(failure)
+    ? new AppleNotesAutomationError('not_authorized', NOT_AUTHORIZED)
+    : new AppleNotesAutomationError('failed', `Could not ${action}: ${failure.slice(0, FAILURE_CHARS)}`)
+}
+
+/** Answers the value of the script's last expression. It takes as long as Notes does, or the user whom macOS asks first. */
+export async function runJxa(script: string, { action = DEFAULT_ACTION } = {}) {
+  if (!isMac()) {
+    throw new AppleNotesAutomationError('unsupported', 'Apple Notes integration is only available on macOS.')
+  }
+  let done: ChildResult
+  try {
+    done = await runChild('osascript', ['-l', 'JavaScript', '-e', script])
+  } catch (error) {
+    throw new AppleNotesAutomationError('failed', `Could not launch osascript: ${errorMessage(error)}`)
+  }
+  if (done.code !== 0) throw mapOsascriptError(done.stderr, done.code, action)
+  return done.stdout.toString('utf8').trim()
+}
