@@ -1,5 +1,6 @@
 import type { Route } from './route.ts'
 import { analyzeRoutes } from './routes/analyze.ts'
+import { appRoutes } from './routes/app.ts'
 import { appleNotesRoutes } from './routes/appleNotes.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { editRoutes } from './routes/edits.ts'
@@ -21,6 +22,7 @@ import { trackExtraRoutes } from './routes/trackExtras.ts'
 /** In the order in which they are tried. */
 export const ROUTES: readonly Route[] = [
   ...systemRoutes,
+  ...appRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...appleNotesRoutes,
