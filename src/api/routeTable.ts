@@ -5,6 +5,7 @@ import { appleNotesRoutes } from './routes/appleNotes.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
+import { helpRoutes } from './routes/help.ts'
 import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
 import { microphoneRoutes } from './routes/microphone.ts'
@@ -23,6 +24,7 @@ import { trackExtraRoutes } from './routes/trackExtras.ts'
 export const ROUTES: readonly Route[] = [
   ...systemRoutes,
   ...appRoutes,
+  ...helpRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...appleNotesRoutes,

@@ -1,7 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
-import { macCommand } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { getMacosVersion } from '../runtime/macosVersion.ts'
 import { separatorAvailability } from '../stems/availability.ts'
 import {
   isStoreAudioFile,
@@ -18,19 +17,6 @@ export interface DoctorReport {
   separator: { binaryPresent: boolean; binaryPath: string; modelPresent: boolean; modelPath: string }
   workbenchHome: string
   errors: string[]
-}
-
-const SW_VERS_TIMEOUT_MS = 5000
-
-export async function getMacosVersion() {
-  try {
-    const { code, stdout } = await runChild(macCommand('/usr/bin/sw_vers'), ['-productVersion'], {
-      timeoutMs: SW_VERS_TIMEOUT_MS,
-    })
-    return (code === 0 && stdout.toString('utf8').trim()) || null
-  } catch {
-    return null
-  }
 }
 
 async function checkSyncedStore(path: string) {

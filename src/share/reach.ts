@@ -8,11 +8,13 @@ interface Answer {
 }
 
 /** Why a connection failed says nothing to people; what to do about it does. */
-export const unreachable = (cause: unknown) =>
-  new Error(
-    "The server for private links can't be reached. Check your internet connection, then try again.",
-    { cause },
-  )
+export class UnreachableError extends Error {
+  constructor(cause: unknown) {
+    super("The server for private links can't be reached. Check your internet connection, then try again.", {
+      cause,
+    })
+  }
+}
 
 const PATIENCE_MS = 30_000
 
@@ -23,7 +25,7 @@ export async function reach(address: string, request: RequestInit): Promise<Answ
     const body: unknown = await reply.json().catch(() => null)
     return { ok: reply.ok, status: reply.status, fields: isRecord(body) ? body : {} }
   } catch (cause) {
-    throw unreachable(cause)
+    throw new UnreachableError(cause)
   }
 }
 

@@ -1,6 +1,6 @@
 import { request as requestPlain } from 'node:http'
 import { request as requestSecure } from 'node:https'
-import { unreachable } from './reach.ts'
+import { UnreachableError } from './reach.ts'
 
 /** For a line that takes nothing more. */
 const STALLED_MS = 60_000
@@ -19,7 +19,7 @@ export function upload(address: string, bytes: Uint8Array, stalledMs = STALLED_M
       timeout: stalledMs,
     })
     request.on('timeout', () => request.destroy(new Error('The upload stalled')))
-    request.on('error', (error) => reject(unreachable(error)))
+    request.on('error', (error) => reject(new UnreachableError(error)))
     request.on('response', (response) => {
       response.resume()
       resolve(response.statusCode ?? 0)

@@ -17,6 +17,9 @@ export interface SupportMessage extends SupportInput {
   macosVersion: string | null
 }
 
+/** What came of it. The page has words for each reason. */
+export type SupportReply = { ok: true } | { ok: false; reason: 'rate_limited' | 'offline' | 'refused' }
+
 type SupportCheck = { ok: true; value: SupportInput } | { ok: false; error: string }
 
 const refuse = (error: string): SupportCheck => ({ ok: false, error })
