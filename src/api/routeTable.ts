@@ -19,6 +19,7 @@ import { shareLinkRoutes } from './routes/shareLink.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
 import { trackExtraRoutes } from './routes/trackExtras.ts'
+import { voiceRoutes } from './routes/voice.ts'
 
 /** In the order in which they are tried. */
 export const ROUTES: readonly Route[] = [
@@ -28,6 +29,7 @@ export const ROUTES: readonly Route[] = [
   ...microphoneRoutes,
   ...settingsRoutes,
   ...appleNotesRoutes,
+  ...voiceRoutes,
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,
