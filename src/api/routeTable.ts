@@ -3,6 +3,7 @@ import { analyzeRoutes } from './routes/analyze.ts'
 import { appRoutes } from './routes/app.ts'
 import { appleNotesRoutes } from './routes/appleNotes.ts'
 import { clipRoutes } from './routes/clips.ts'
+import { containerSyncRoutes } from './routes/containerSync.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { helpRoutes } from './routes/help.ts'
@@ -29,6 +30,7 @@ export const ROUTES: readonly Route[] = [
   ...microphoneRoutes,
   ...settingsRoutes,
   ...appleNotesRoutes,
+  ...containerSyncRoutes,
   ...voiceRoutes,
   ...groupRoutes,
   ...lifecycleRoutes,

@@ -1,9 +1,10 @@
 import { resolveContainer } from '../container/place.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { readSettings } from '../settings/settings.ts'
+import { recordContainerError, recordContainerPass } from './containerStatus.ts'
 
 /** Why a pass over the folder shared with the phone runs. */
-export type SyncTrigger = 'startup' | 'safety_poll'
+export type SyncTrigger = 'startup' | 'safety_poll' | 'settings' | 'manual'
 
 export interface ContainerPassRecord {
   at: string
@@ -39,7 +40,35 @@ export function setSyncRunner(next: SyncRunner | null) {
   runner = next ?? inProcessSyncRunner
 }
 
-export const requestContainerSync = (trigger: SyncTrigger) => runner.run(trigger)
+let running: ReturnType<SyncRunner['run']> | null = null
+let queued: SyncTrigger | null = null
+
+async function runPass(trigger: SyncTrigger) {
+  try {
+    const done = await runner.run(trigger)
+    recordContainerPass(done.pass)
+    return done
+  } catch (error) {
+    recordContainerError(trigger, error)
+    throw error
+  } finally {
+    running = null
+    const next = queued
+    queued = null
+    // Nobody waits for it; how it went stands in the status.
+    if (next) requestContainerSync(next).catch(() => {})
+  }
+}
+
+/**
+ * Two passes never run at once. Who asks during one learns how that one went, and another follows it, for whatever arrived
+ * in the meantime.
+ */
+export function requestContainerSync(trigger: SyncTrigger) {
+  if (running) queued = trigger
+  else running = runPass(trigger)
+  return running
+}
 
 /** Whether what other devices write into the container starts a pass. */
 export function setContainerWatchEnabled(enabled: boolean) {

@@ -1,11 +1,13 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
 import { resetSettingsCache } from '../../settings/settings.ts'
+import { setSyncRunner } from '../../sync/syncCoordinator.ts'
 import { incrementTelemetryCounter, readTelemetryState } from '../../telemetry/counters.ts'
+import { markFunnelStep, readFunnelState } from '../../telemetry/setupFunnel.ts'
 
 beforeEach(() => resetSettingsCache())
 
@@ -125,11 +127,31 @@ test('a body that names no settings is told as a failure', async () => {
   }
 })
 
-test('turning usage reports off drops what was counted for the next one', async () => {
+test('turning usage reports off drops what was counted for the next one, and how far setup came', async () => {
   const { put } = await startSettings()
   incrementTelemetryCounter('trashActions', 3)
+  markFunnelStep('play.first')
   await put({ usageAnalyticsEnabled: true })
   expect(readTelemetryState().counters.trashActions).toBe(3)
+  expect(readFunnelState().steps).toHaveProperty(['play.first'])
   await put({ usageAnalyticsEnabled: false })
   expect(readTelemetryState().counters.trashActions).toBe(0)
+  expect(readFunnelState().steps).toEqual({})
+})
+
+test('the shared folder is read again whenever its settings are sent, and only then', async () => {
+  const { put } = await startSettings()
+  const triggers: string[] = []
+  setSyncRunner({
+    async run(trigger) {
+      triggers.push(trigger)
+      throw new Error('The phone is away')
+    },
+  })
+  onTestFinished(() => setSyncRunner(null))
+  await put({ askBeforeArchiving: false })
+  expect(triggers).toEqual([])
+  expect((await put({ syncContainerEnabled: true })).status).toBe(200)
+  expect((await put({ syncContainerPath: null })).status).toBe(200)
+  expect(triggers).toEqual(['settings', 'settings'])
 })

@@ -13,7 +13,9 @@ import {
   TRANSCRIBE_BACKEND_OPTIONS,
   WHISPER_MODEL_OPTIONS,
 } from '../../shared/settings.ts'
+import { requestContainerSync } from '../../sync/syncCoordinator.ts'
 import { clearTelemetryCounters } from '../../telemetry/counters.ts'
+import { discardFunnelState } from '../../telemetry/setupFunnel.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonBody } from '../bodies.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -50,10 +52,15 @@ async function changeSettings(call: ApiCall) {
   writeSettings(checked.patch)
   // What was gathered while it was on isn't kept for the day it's on again.
   if (checked.patch.usageAnalyticsEnabled === false) {
+    discardFunnelState()
     clearTelemetryCounters()
     logger.info('telemetry.held_deleted', { from: 'settings' })
   }
   call.server.library.refresh()
+  // Nobody waits for the pass, and how it went stands in the status of the sync.
+  if ('syncContainerPath' in checked.patch || 'syncContainerEnabled' in checked.patch) {
+    requestContainerSync('settings').catch(() => {})
+  }
   sendSettings(call)
 }
 

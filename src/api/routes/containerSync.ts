@@ -1,0 +1,29 @@
+import { errorMessage } from '../../shared/errorMessage.ts'
+import { buildContainerStatus, readSyncProgress } from '../../sync/containerStatus.ts'
+import { requestContainerSync } from '../../sync/syncCoordinator.ts'
+import { answerFailures } from '../answerFailures.ts'
+import { sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+
+const sendStatus = ({ response }: ApiCall) => sendJson(response, 200, buildContainerStatus())
+
+async function syncNow(call: ApiCall) {
+  try {
+    await requestContainerSync('manual')
+  } catch (error) {
+    const failed = { error: errorMessage(error), status: buildContainerStatus() }
+    return sendJson(call.response, 500, failed)
+  }
+  call.server.library.refresh()
+  sendStatus(call)
+}
+
+export const containerSyncRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/api/sync/progress',
+    handle: ({ response }) => sendJson(response, 200, readSyncProgress()),
+  },
+  { method: 'GET', path: '/api/sync/container', handle: answerFailures(500, sendStatus) },
+  { method: 'POST', path: '/api/sync/container/scan', handle: answerFailures(500, syncNow) },
+]
