@@ -3,28 +3,18 @@ import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { isModelDownloaded, LOCAL_TITLE_MODEL_SPEC } from '../runtime/models.ts'
 import { readSettings } from '../settings/settings.ts'
+import { type FirstUseInputs, firstUseNeeded } from '../shared/firstUse.ts'
+import { isProfileComplete } from '../shared/profile.ts'
 import { whisperPresent } from '../transcription/whisperPresent.ts'
 import { syncedStoreExists } from '../voice-memos/syncedStore.ts'
 import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
 
-/** What setup asks for before it ends. */
-export interface FirstUseInputs {
-  nameOk: boolean
-  /** Voice Memos can be reached. */
-  fdaOk: boolean
-  whisperReady: boolean
-  titleReady: boolean
-}
-
 export const readFirstUseInputs = (): FirstUseInputs => ({
-  nameOk: Boolean(readSettings().profile?.firstName.trim()),
+  nameOk: isProfileComplete(readSettings().profile ?? null),
   fdaOk: syncedStoreExists(),
   whisperReady: whisperPresent(),
   titleReady: isModelDownloaded(LOCAL_TITLE_MODEL_SPEC.id),
 })
-
-export const firstUseSatisfied = ({ nameOk, fdaOk, whisperReady, titleReady }: FirstUseInputs) =>
-  nameOk && fdaOk && whisperReady && titleReady
 
 export const isFirstUseComplete = (stampPath = PROFILE_STAMP_PATH) =>
   readProfileStamp(stampPath)?.firstUseComplete ?? false
@@ -54,7 +44,7 @@ export const markFirstUsePending = (stampPath = PROFILE_STAMP_PATH) => markFirst
 export function ensureFirstUseStamped(stampPath = PROFILE_STAMP_PATH, inputs = readFirstUseInputs()) {
   const stamp = readProfileStamp(stampPath)
   if (stamp?.firstUseComplete) return true
-  if (stamp?.firstUsePending || !firstUseSatisfied(inputs)) return false
+  if (stamp?.firstUsePending || firstUseNeeded(inputs)) return false
   logger.info('first_use.stamped_existing_profile')
   markFirstUseComplete(stampPath)
   return true

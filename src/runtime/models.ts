@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { MODEL_FILES } from '../shared/buildSettings.ts'
-import type { ModelFileStatus } from '../shared/models.ts'
+import { type ModelFileStatus, TITLE_MODEL_ID } from '../shared/models.ts'
 import { detectMachineProfile, type MachineProfile } from './hardware.ts'
 
 /** Sizes, addresses and digests are getters: only after the modules have loaded is it known what they are. */
@@ -43,11 +43,11 @@ export const WHISPER_MODEL_SPECS: readonly ModelSpec[] = [
 ]
 
 export const LOCAL_TITLE_MODEL_SPEC: ModelSpec = {
-  id: 'qwen3-4b-q4_k_m',
+  id: TITLE_MODEL_ID,
   label: 'Qwen3-4B — on-device titles (2.5 GB)',
   file: 'Qwen3-4B-Q4_K_M.gguf',
   get approxBytes() {
-    return MODEL_FILES.bytes['qwen3-4b-q4_k_m']
+    return MODEL_FILES.bytes[TITLE_MODEL_ID]
   },
   get urls() {
     return [`${MODEL_FILES.hub}/Qwen/Qwen3-4B-GGUF/resolve/main/${this.file}`]

@@ -1,3 +1,6 @@
+/** The one that names recordings. */
+export const TITLE_MODEL_ID = 'qwen3-4b-q4_k_m'
+
 export interface ModelFileStatus {
   id: string
   label: string

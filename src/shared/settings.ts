@@ -1,3 +1,4 @@
+import type { ApiModel } from './models.ts'
 import type { UserProfile } from './profile.ts'
 
 export const WHISPER_MODEL_OPTIONS = ['large-v3-turbo', 'small', 'base', 'tiny'] as const
@@ -82,4 +83,5 @@ export interface SettingsResponse {
     devTools: boolean
     freshProfile: boolean
   }
+  models: readonly ApiModel[]
 }

@@ -1,33 +1,19 @@
 import { existsSync } from 'node:fs'
 import { logger } from '../../diagnostics/logger.ts'
-import {
-  CLAP_EMBEDDING_MODEL_KEY,
-  downloadEmbeddingModel,
-  embeddingModelStatus,
-} from '../../grouping/embeddingModel.ts'
+import { CLAP_EMBEDDING_MODEL_KEY, downloadEmbeddingModel } from '../../grouping/embeddingModel.ts'
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { isDownloadInProgress, type ProgressListener } from '../../runtime/downloadJobs.ts'
 import { downloadModel } from '../../runtime/modelDownload.ts'
-import { listModelStatuses } from '../../runtime/models.ts'
 import { removeModel } from '../../runtime/removeModel.ts'
-import type { ApiModel, ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
+import type { ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
 import { unloadLocalTitleModel } from '../../title/localModel.ts'
-import {
-  downloadLocalTitleModel,
-  LOCAL_TITLE_MODEL_ID,
-  localTitleModelStatus,
-} from '../../title/titleModelFile.ts'
+import { downloadLocalTitleModel, LOCAL_TITLE_MODEL_ID } from '../../title/titleModelFile.ts'
 import { analyzeRunInProgress } from '../analyzeRunRegistry.ts'
 import { answerFailures } from '../answerFailures.ts'
+import { listApiModels } from '../listApiModels.ts'
 import { streamLines } from '../ndjson.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
-
-const listApiModels = (): ApiModel[] =>
-  [...listModelStatuses(), embeddingModelStatus(), localTitleModelStatus()].map((model) => ({
-    ...model,
-    downloading: isDownloadInProgress(model.id),
-  }))
 
 /** Any id that isn't another model's is taken for a speech model's, and told as unknown there. */
 function startOrJoin(id: string, onProgress: ProgressListener) {

@@ -18,6 +18,7 @@ import { clearTelemetryCounters } from '../../telemetry/counters.ts'
 import { discardFunnelState } from '../../telemetry/setupFunnel.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonBody } from '../bodies.ts'
+import { listApiModels } from '../listApiModels.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
@@ -39,6 +40,7 @@ function sendSettings({ server, response }: ApiCall) {
       devTools: devToolsEnabled(),
       freshProfile: process.env.PELLUCRANE_FRESH_PROFILE === '1',
     },
+    models: listApiModels(),
   }
   sendJson(response, 200, body)
 }

@@ -1,24 +1,6 @@
 import type { ProcessProgress, ProcessReply, ProcessStreamEvent } from '#shared/processing.ts'
-import { readLines } from '../../lib/ndjson.ts'
-import { serverMissed } from '../serverContact.ts'
-import { accept, readDirectly, readIfJson, recordingPath, request, UNREACHABLE } from './requests.ts'
-
-function eventOn(line: string): ProcessStreamEvent[] {
-  try {
-    return [JSON.parse(line)]
-  } catch {
-    return []
-  }
-}
-
-async function* eventsOf(body: ReadableStream<Uint8Array>) {
-  try {
-    for await (const line of readLines(body)) yield* eventOn(line)
-  } catch {
-    serverMissed()
-    throw new Error(UNREACHABLE)
-  }
-}
+import { eventsOf } from './events.ts'
+import { accept, readDirectly, readIfJson, recordingPath, request } from './requests.ts'
 
 /** Has a recording heard, written down and named anew. For a long one that takes minutes. */
 export async function processRecording(
@@ -31,7 +13,7 @@ export async function processRecording(
     return accept<ProcessReply>(reply, { failed, read: readIfJson, isWhole: () => false })
   }
   let result: ProcessReply | null = null
-  for await (const event of eventsOf(reply.body)) {
+  for await (const event of eventsOf<ProcessStreamEvent>(reply.body)) {
     if (event.type === 'error') throw new Error(event.error || failed)
     if (event.type === 'result') result = event
     else onProgress(event)

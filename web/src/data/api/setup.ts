@@ -1,0 +1,35 @@
+import type { LibrarySummary } from '#shared/analyzeRun.ts'
+import type { LibraryPercent } from '#shared/libraryPercents.ts'
+import type { NotesAccessSource, NotesAccessStatus } from '#shared/notesAccess.ts'
+import { accept, readDirectly, request } from './requests.ts'
+
+export const fetchLibrarySummary = async () =>
+  accept<LibrarySummary>(await request('library/summary'), { failed: "Couldn't read the library" })
+
+/** Nobody waits for what is only noted. */
+const note = (path: string, body: object) => void request(path, { method: 'POST', body }).catch(() => {})
+
+export const logFirstUseEvent = (
+  event: 'first_use.step' | 'first_use.open_library',
+  at: { step: string; index: number },
+) => note('first-use/log', { event, ...at })
+
+/** Counts an error that the user saw, by where setup stood and without its words. */
+export const sendFunnelError = (errorStep: string) => note('funnel', { errorStep, code: 'step_error' })
+
+/** Setup is over: background work may begin, first with this share of what is already there. */
+export async function completeFirstUse(libraryPercent: LibraryPercent | null) {
+  const reply = await request('first-use/complete', { method: 'POST', body: { libraryPercent } })
+  await accept(reply, { failed: 'Setup could not be finished' })
+}
+
+/** Has macOS asked whether the app may read Notes; the user may take their time to answer. */
+export async function askNotesAccess(from: NotesAccessSource): Promise<NotesAccessStatus> {
+  try {
+    const reply = await request('apple-notes/access', { method: 'POST', body: { from } })
+    const { status } = (await readDirectly(reply)) as { status?: NotesAccessStatus }
+    return status ?? (reply.ok ? 'granted' : 'failed')
+  } catch {
+    return 'failed'
+  }
+}
