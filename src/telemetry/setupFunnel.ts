@@ -33,6 +33,7 @@ type FunnelStep =
   | `setup.${SetupScreen}.${'shown' | 'done'}`
   | 'fda.granted'
   | 'fda.skipped'
+  | 'share.first'
   | (typeof PAGE_FUNNEL_STEPS)[number]
 
 type FunnelState = Pick<FunnelReport, 'steps' | 'errors' | 'setupQuit'> & { lastScreen?: SetupScreen }
@@ -73,7 +74,7 @@ function reach({ steps }: FunnelState, reached: FunnelStep[]) {
 
 export const markFunnelStep = (step: FunnelStep) => change((state) => reach(state, [step]))
 
-export const countFunnelError = (screen: SetupScreen, code: string) =>
+export const countFunnelError = (screen: SetupScreen | 'share', code: string) =>
   change(({ errors }) => {
     const codes = new Map(Object.entries(errors[screen] ?? {}))
     const others = [...codes.keys()].filter((known) => known !== OTHER_ERROR)

@@ -17,6 +17,7 @@ import { withTempFolder } from '../../filesystem/tempFolder.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import type { CreatedPrivateLink, PrivateLinkView } from '../../shared/privateShare.ts'
+import { readFunnelState } from '../../telemetry/setupFunnel.ts'
 
 beforeEach(() => {
   vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', join(WORKBENCH_HOME, 'share-key'))
@@ -186,6 +187,10 @@ test('while the control plane is away, links are neither made nor forgotten, and
     { token: body.token, status: 'unknown', listens: null, log: [], error },
   ])
   expect(readdirSync(shareTempDir())).toEqual([])
+  expect(readFunnelState()).toMatchObject({
+    steps: { 'share.first': expect.any(Number) },
+    errors: { share: { link_failed: 1 } },
+  })
 })
 
 test.each([

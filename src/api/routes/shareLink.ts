@@ -7,6 +7,7 @@ import { createPrivateShareLink } from '../../share/privateLinks.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { type CreatedPrivateLink, isPrivateShareLifetime, LIFETIME_ERROR } from '../../shared/privateShare.ts'
+import { countFunnelError, markFunnelStep } from '../../telemetry/setupFunnel.ts'
 import { answerFailures } from '../answerFailures.ts'
 import type { ApiHostHooks } from '../hostHooks.ts'
 import { prepareShareAudio } from '../prepareShareAudio.ts'
@@ -63,10 +64,14 @@ async function shareLink(call: ApiCall) {
         lifetime,
       })
       noteLink(asked, created)
+      markFunnelStep('share.first')
       sendJson(response, 200, { ...created, ...(await handOffPrivateLink(created.link, server.hooks)) })
     },
     shareTempDir(),
-  )
+  ).catch((error) => {
+    countFunnelError('share', 'link_failed')
+    throw error
+  })
 }
 
 export const shareLinkRoutes: Route[] = [
