@@ -126,3 +126,40 @@ test('what was recorded on the blank track shows when it’s saved, whatever was
   await stop(page).click()
   await page.getByRole('heading', { name: /^New Recording, / }).waitFor()
 })
+
+test('a second window has no part in the words that are still being typed in the first', async () => {
+  const { page } = await openApp()
+  const lyrics = (window: Page) => window.getByRole('textbox', { name: 'Lyrics' })
+  const second = await page.context().newPage()
+  let secondIsThere = () => {}
+  const isThere = new Promise<void>((resolve) => {
+    secondIsThere = resolve
+  })
+  await page.route('**/api/new-note', async (route) => {
+    await isThere
+    await route.continue()
+  })
+  await page.getByRole('button', { name: 'Add New' }).click()
+  await lyrics(page).fill('Low tide')
+  await second.goto(page.url())
+  await rows(second).first().waitFor()
+  expect(await lyrics(second).count()).toBe(0)
+  await second.getByRole('button', { name: 'Add New' }).click()
+  await lyrics(second).fill('Paper boats')
+  secondIsThere()
+  await second.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  for (const name of ['Low tide', 'Paper boats']) await rows(page).filter({ hasText: name }).waitFor()
+})
+
+test('Delete during a recording means the track that is recorded, whatever was clicked since', async () => {
+  const { page } = await openWithMicrophone()
+  const recorded = await rows(page).first().getAttribute('data-id')
+  await record(page).click()
+  await reaches(page, 1)
+  await rows(page).nth(1).click()
+  await page.keyboard.press('Delete')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Archive' }).click()
+  await expect.poll(() => page.locator(`[data-id="${recorded}"]`).count()).toBe(0)
+  await stop(page).click()
+})

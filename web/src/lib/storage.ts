@@ -28,3 +28,14 @@ export function storedKeys(beginning: string) {
     return []
   }
 }
+
+/**
+ * Waits until no other window is at work on what's stored there, and answers how to let go of it. Null where the browser refuses, as
+ * it does with its storage.
+ */
+export const holdStored = (key: string, signal = new AbortController().signal) =>
+  new Promise<(() => void) | null>((resolve) => {
+    navigator.locks
+      .request(key, { signal }, () => new Promise<void>((letGo) => resolve(letGo)))
+      .catch(() => resolve(null))
+  })

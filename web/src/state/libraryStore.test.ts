@@ -258,6 +258,20 @@ test('a Keep with its reviewed mark is undone as one, and the server hears of it
   expect(server.recordings).toMatchObject([{ tags: ['demo'], reviewed: false }])
 })
 
+test('what was done to a words-only track is undone on the recording that has taken its place', async () => {
+  const { server, store, record } = await openLibrary(recordingsOf('note:1', 'B'))
+  store.dispatch({ type: 'SET_TRIAGE', id: 'note:1', triage: 'keepers' })
+  store.dispatch({ type: 'RENAME', id: 'note:1', title: 'Harbour' })
+  await settle()
+  const [note] = server.recordings
+  server.recordings = [wireRecording({ ...note, id: 'rec:1', madeOn: 'note:1' })]
+  await store.refresh({ force: true })
+  expect([store.undo(), store.undo()]).toEqual(['Rename', 'Keep'])
+  await settle()
+  expect(record('rec:1')).toMatchObject({ title: note?.title, tags: [] })
+  expect(server.recordings).toMatchObject([{ id: 'rec:1', tags: [] }])
+})
+
 test('an undo that works on the server is followed by a refresh, or by a full load where it fails', async () => {
   const { server, store } = await openLibrary()
   const importOf = (run: () => Promise<unknown>) => store.pushUndoEntry({ label: 'Import', inverse: [], run })

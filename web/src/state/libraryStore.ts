@@ -12,7 +12,7 @@ import { libraryReducer } from './libraryReducer.ts'
 import { type EditRequest, requestFor } from './libraryRequests.ts'
 import { getVisibleRecordings } from './librarySelectors.ts'
 import { createInitialState, type LibraryAction, type LibraryState } from './libraryState.ts'
-import { popUndo, pushUndo, type UndoEntry, undoEntryFor, undoMenuLabel } from './undoStack.ts'
+import { inverseNow, popUndo, pushUndo, type UndoEntry, undoEntryFor, undoMenuLabel } from './undoStack.ts'
 
 export const LIBRARY_REFRESH_MS = 20_000
 /** How soon a library that couldn't be read is asked for again. */
@@ -227,9 +227,9 @@ export class LibraryStore {
   undo = () => {
     const { entry, rest } = popUndo(this.#undoStack)
     if (!entry) return null
-    const { label, inverse, run } = entry
+    const { label, run } = entry
     this.#show(this.#state, rest, { label, seq: (this.#lastUndone?.seq ?? 0) + 1 })
-    for (const action of inverse) this.dispatch(action, false)
+    for (const action of inverseNow(entry, this.#state.recordings)) this.dispatch(action, false)
     run?.().then(() => this.refresh({ force: true }), this.reload)
     return label
   }

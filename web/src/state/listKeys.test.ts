@@ -35,7 +35,8 @@ function press({ key, held = {}, state = {}, list = {} }: Press) {
     ...held,
   }
   const store = { state: library([], state), dispatch, undo, refresh: vi.fn(), editsSaved: vi.fn() }
-  libraryKeyDown(event, store, list && { ...shown, ...list })
+  const openId = state.activeRecordingId ?? shown.openId
+  libraryKeyDown(event, store, list && { ...shown, openId, ...list })
   const done = [...dispatch.mock.calls.flat(), ...undo.mock.calls.map(() => 'undo')]
   expect(done.length).toBeLessThanOrEqual(preventDefault.mock.calls.length)
   return done[0] ?? (preventDefault.mock.calls.length ? 'taken' : 'left')
@@ -147,6 +148,16 @@ test.each<[string, Press, unknown]>([
     'Backspace archives the open recording',
     { key: 'Backspace', state: { activeRecordingId: 'C' } },
     { type: 'REQUEST_TRASH', ids: ['C'] },
+  ],
+  [
+    'Delete means the track that stays open while it’s recorded, whatever was clicked since',
+    { key: 'Delete', state: { activeRecordingId: 'B' }, list: { openId: 'A' } },
+    { type: 'REQUEST_TRASH', ids: ['A'] },
+  ],
+  [
+    'Delete over the blank track',
+    { key: 'Delete', state: { activeRecordingId: 'B' }, list: { openId: null } },
+    'left',
   ],
   ['a Delete that is held down', { key: 'Delete', held: { repeat: true } }, 'taken'],
   ['Delete in the Archive', { key: 'Delete', list: { trash: true } }, 'left'],

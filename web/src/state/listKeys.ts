@@ -62,6 +62,10 @@ export function deleteKeyIds({
   return openId === null ? [] : [openId]
 }
 
+/** The track in the panel. While something is recorded that's not always the chosen one. */
+const openIdOf = ({ activeRecordingId }: LibraryState, shown: ShownListSnapshot | null) =>
+  shown ? shown.openId : activeRecordingId
+
 /** What a key does; null for one that does nothing now. */
 type Deed = (() => void) | null
 
@@ -92,8 +96,8 @@ function moveAction(event: ListKey, { ids, openId }: ShownListSnapshot): Library
 
 /** The keys of the commands. */
 function commandDeed(event: ListKey, library: CommandLibrary, shown: ShownListSnapshot): Deed {
-  const { selectedIds, activeRecordingId, sidebarFilter } = library.state
-  const openId = activeRecordingId ?? shown.openId
+  const { selectedIds, sidebarFilter } = library.state
+  const { openId } = shown
   if (archive.keys.includes(event.key)) {
     const trash = shown.trash || sidebarFilter === 'trash'
     const ids = deleteKeyIds({ selectedIds, ids: shown.ids, openId, trash })
@@ -110,8 +114,8 @@ function beginSelection({ selectedIds, activeRecordingId }: LibraryState, shown:
   return shown?.ids.length ? ({ type: 'SELECT_ALL_VISIBLE', ids: [...shown.ids] } as const) : null
 }
 
-function playAction({ activeRecordingId, playback }: LibraryState, shown: ShownListSnapshot | null) {
-  const id = activeRecordingId ?? shown?.openId ?? playback.recordingId
+function playAction(state: LibraryState, shown: ShownListSnapshot | null) {
+  const id = openIdOf(state, shown) ?? state.playback.recordingId
   return id === null ? null : ({ type: 'PLAY_TOGGLE', id } as const)
 }
 
@@ -138,7 +142,7 @@ export function libraryKeyDown(
   const does = (action: LibraryAction | null): Deed => action && (() => dispatch(action))
   const command = isCommand(event) ? letterOf(event) : null
   let deed: Deed
-  if (isEscape) deed = does(escapeAction(state, state.activeRecordingId ?? shown?.openId ?? null))
+  if (isEscape) deed = does(escapeAction(state, openIdOf(state, shown)))
   else if (command === 'z' && !event.shiftKey && !event.altKey) deed = undo
   else if (isSpace) deed = does(playAction(state, shown))
   else if (command === 'b') deed = does(beginSelection(state, shown))

@@ -1,3 +1,4 @@
+import { recordingNowOf } from '../data/takeover.ts'
 import type { TriageState, UiRecording } from '../data/types.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
 import { archive, hold, keep, rename, restore } from './trackCommands.ts'
@@ -116,6 +117,17 @@ export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonl
   // The first mark remembers how it was; a later one would put back what lay between.
   if (setsReviewedBack(newest)) return stack
   return stack.with(-1, { ...newest, inverse: [...newest.inverse, ...entry.inverse] })
+}
+
+/** What takes a change back now: a words-only track may have become a recording since. */
+export function inverseNow({ inverse }: UndoEntry, recordings: readonly UiRecording[]) {
+  const idNow = (id: string) => recordingNowOf(recordings, id)?.id ?? id
+  return inverse.map((action): LibraryAction => {
+    if ('items' in action)
+      return { ...action, items: action.items.map((item) => ({ ...item, id: idNow(item.id) })) }
+    if ('ids' in action) return { ...action, ids: action.ids.map(idNow) }
+    return 'id' in action && action.id !== null ? { ...action, id: idNow(action.id) } : action
+  })
 }
 
 export const popUndo = (stack: readonly UndoEntry[]) => ({

@@ -18,6 +18,7 @@ class MadeUpStorage {
 beforeEach(() => {
   vi.useFakeTimers()
   vi.stubGlobal('localStorage', new MadeUpStorage())
+  vi.stubGlobal('navigator', { locks: { request: async () => {} } })
   return () => {
     vi.useRealTimers()
     vi.unstubAllGlobals()

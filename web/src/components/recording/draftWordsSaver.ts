@@ -1,12 +1,23 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import { WORDS_ONLY_PREFIX } from '#shared/sourceIds.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
-import { readStored, storedKeys, writeStored } from '../../lib/storage.ts'
+import { holdStored, readStored, storedKeys, writeStored } from '../../lib/storage.ts'
 
 const WORDS_SAVE_DELAY_MS = 1500
 
 /** What no server has yet, for a window that ends before it does. Each draft has a place of its own. */
 const PLACES = 'kpl.newTrackDraft.'
+
+/** Those of this window, and what windows that are gone left to it. The others are still being typed. */
+const ownPlaces = new Set<string>()
+
+/** A page that was loaded anew gets its place back from itself, which may take a moment. */
+const TAKEOVER_WAIT_MS = 300
+
+async function takeLeftDraft(place: string) {
+  if (await holdStored(place, AbortSignal.timeout(TAKEOVER_WAIT_MS))) ownPlaces.add(place)
+}
+await Promise.all(storedKeys(PLACES).map(takeLeftDraft))
 
 /** They become tracks just now, so the next blank track begins without them, however long that takes. */
 const placesBeingSaved = new Set<string>()
@@ -17,10 +28,15 @@ interface Draft {
   text: string
 }
 
-const newDraft = (): Draft => ({ id: `${WORDS_ONLY_PREFIX}${crypto.randomUUID()}`, text: '' })
+function newDraft(): Draft {
+  const id = `${WORDS_ONLY_PREFIX}${crypto.randomUUID()}`
+  ownPlaces.add(PLACES + id)
+  void holdStored(PLACES + id)
+  return { id, text: '' }
+}
 
 export function readKeptDraft(): Draft | null {
-  const place = storedKeys(PLACES).find((key) => !placesBeingSaved.has(key))
+  const place = storedKeys(PLACES).find((key) => ownPlaces.has(key) && !placesBeingSaved.has(key))
   return place === undefined ? null : { id: place.slice(PLACES.length), text: readStored(place) ?? '' }
 }
 

@@ -26,14 +26,3 @@ export function readKept(place: string): KeptEdit | null {
   const kept = readStored(place)
   return kept === null ? null : JSON.parse(kept)
 }
-
-/**
- * Waits until no other window is at work on the edit, and answers how to let go of it. Null where the browser refuses, as
- * it does with its storage.
- */
-export const holdEdit = (place: string, signal = new AbortController().signal) =>
-  new Promise<(() => void) | null>((resolve) => {
-    navigator.locks
-      .request(place, { signal }, () => new Promise<void>((letGo) => resolve(letGo)))
-      .catch(() => resolve(null))
-  })

@@ -6,13 +6,13 @@ import type { TranscriptSegment } from '#shared/transcript.ts'
 import { NewerWordsError, saveTranscript } from '../../../data/api/edits.ts'
 import { fetchRecording } from '../../../data/api/library.ts'
 import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
+import { holdStored } from '../../../lib/storage.ts'
 import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
 import { isChanged, segmentsOf } from './editedWords.ts'
 import {
   forgetEdit,
-  holdEdit,
   type KeptEdit,
   keepEdit,
   keptPlaces,
@@ -77,7 +77,7 @@ export function beginEdit({ recordingId, segments, lyrics, view, caret }: Beginn
   show({
     recordingId,
     place,
-    letGo: holdEdit(place),
+    letGo: holdStored(place),
     // Chords come once there are words to put them over.
     view: isNew ? 'text' : view,
     known: segments,
@@ -179,7 +179,7 @@ async function readUnsaved(place: string) {
 }
 
 async function reopenFrom(place: string, shown: AbortSignal) {
-  const letGo = await holdEdit(place, shown)
+  const letGo = await holdStored(place, shown)
   const unsaved = await readUnsaved(place)
   if (!unsaved || shown.aborted || editOf(unsaved.kept.recordingId)) {
     letGo?.()
@@ -207,7 +207,7 @@ export function reopenKept(recordingId: string, shown: AbortSignal) {
 /** Before somebody edits them elsewhere and would be asked to choose between the two. */
 export async function forgetSaved() {
   for (const place of keptPlaces()) {
-    const letGo = await holdEdit(place, AbortSignal.timeout(1000))
+    const letGo = await holdStored(place, AbortSignal.timeout(1000))
     if (letGo) await readUnsaved(place)
     letGo?.()
   }
