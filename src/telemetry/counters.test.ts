@@ -1,11 +1,14 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { writeJsonFile } from '../filesystem/jsonFile.ts'
 import {
+  clearTelemetryCounters,
   forgetAnalyticsChoice,
   getInstallId,
   incrementTelemetryCounter,
   markAnalyticsChoiceMade,
+  markTelemetrySent,
   readTelemetryState,
   TELEMETRY_STATE_PATH,
 } from './counters.ts'
@@ -58,6 +61,26 @@ test('a broken file starts anew', () => {
     lastSentDate: null,
     counters: { analyzeRuns: 1, trashActions: 0 },
   })
+})
+
+test('a report that arrived takes its counts along, but none that came in meanwhile', () => {
+  clearTelemetryCounters()
+  incrementTelemetryCounter('trashActions', 3)
+  const sent = readTelemetryState().counters
+  incrementTelemetryCounter('trashActions')
+  markTelemetrySent('2026-03-02', { ...sent, regroupRuns: 1 })
+  expect(readTelemetryState()).toMatchObject({
+    lastSentDate: '2026-03-02',
+    counters: { trashActions: 1, regroupRuns: 0 },
+  })
+})
+
+test('two processes that count at once are one install, and lose nothing', async () => {
+  rmSync(TELEMETRY_STATE_PATH, { force: true })
+  const script = new URL('../../test/countEvents.ts', import.meta.url)
+  const [one, other] = await Promise.all([1, 2].map(() => callInOwnProcess(script, 'countEvents', 60)))
+  expect(one).toBe(other)
+  expect(readTelemetryState()).toMatchObject({ installId: one, counters: { deviceSyncRuns: 120 } })
 })
 
 test('what the user did is no failure when it could not be counted', () => {

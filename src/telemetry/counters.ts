@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { holdLock } from '../filesystem/holdLock.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
@@ -44,37 +45,57 @@ export function readTelemetryState(): TelemetryState {
   }
 }
 
+const LOCK_WAIT_MS = 5000
+
+/**
+ * A watcher in a process of its own counts in the same file, and would write back what is changed here. Should it hold the
+ * file for longer than it ever needs, a lost count is the smaller harm.
+ */
+function changeState(change: (state: TelemetryState) => TelemetryState) {
+  const unlock = holdLock(`${TELEMETRY_STATE_PATH}.lock`, LOCK_WAIT_MS)
+  try {
+    replaceJsonFile(TELEMETRY_STATE_PATH, change(readTelemetryState()))
+  } finally {
+    unlock?.()
+  }
+}
+
 /** Made on first use. Throws when it can't be kept, since another one would be another Mac. */
 export function getInstallId() {
-  if (!readStored()) replaceJsonFile(TELEMETRY_STATE_PATH, readTelemetryState())
+  if (!readStored()) changeState((state) => state)
   return readTelemetryState().installId
 }
 
 /** Counted whatever the user's choice: that only decides whether it's ever sent. */
 export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
-  const state = readTelemetryState()
-  state.counters[key] += amount
   try {
-    replaceJsonFile(TELEMETRY_STATE_PATH, state)
+    changeState((state) => ({
+      ...state,
+      counters: { ...state.counters, [key]: state.counters[key] + amount },
+    }))
   } catch {
     // What is counted is done by now, and must not be told as failed.
   }
 }
 
 /** Drops what was counted for the next report, unsent. */
-export function clearTelemetryCounters() {
-  replaceJsonFile(TELEMETRY_STATE_PATH, { ...readTelemetryState(), counters: countersFrom({}) })
-}
+export const clearTelemetryCounters = () => changeState((state) => ({ ...state, counters: countersFrom({}) }))
+
+/** What was counted while the report was on its way stays for the next one. */
+export const markTelemetrySent = (lastSentDate: string, sent: TelemetryEvents) =>
+  changeState((state) => {
+    const left = EVENT_COUNTER_KEYS.map((key) => [key, Math.max(0, state.counters[key] - sent[key])])
+    return { ...state, lastSentDate, counters: countersFrom(Object.fromEntries(left)) }
+  })
 
 /** What was held back until the user chose may be sent from now on, if they agreed. */
 export function markAnalyticsChoiceMade() {
-  const state = readTelemetryState()
-  if (!state.analyticsChoiceMade)
-    replaceJsonFile(TELEMETRY_STATE_PATH, { ...state, analyticsChoiceMade: true })
+  if (readTelemetryState().analyticsChoiceMade) return
+  changeState((state) => ({ ...state, analyticsChoiceMade: true }))
 }
 
 /** After a Start over it's still the same install, but nothing goes out until setup has asked again. */
 export function forgetAnalyticsChoice() {
-  const { analyticsChoiceMade, ...state } = readTelemetryState()
-  if (analyticsChoiceMade) replaceJsonFile(TELEMETRY_STATE_PATH, state)
+  if (!readTelemetryState().analyticsChoiceMade) return
+  changeState(({ analyticsChoiceMade: _, ...state }) => state)
 }
