@@ -3,7 +3,7 @@ import { renderSetupPage, type SetupPageOptions } from './renderSetupPage.tsx'
 import { useSetupText } from './setupWordsInForce.ts'
 
 interface EditablePageProps extends SetupPageOptions {
-  section: 'voiceMemos' | 'notes' | 'name' | 'ready'
+  section: 'welcome' | 'models' | 'voiceMemos' | 'notes' | 'name' | 'ready'
 }
 
 /** The page of a step, drawn from the words in force. */

@@ -18,6 +18,9 @@ export interface PageLook {
   bold?: string
 }
 
+/** What most pages have in common. */
+export const CALM_LOOK: PageLook = { paragraph: 'text-soft', bold: 'font-semibold text-text' }
+
 /** Draws a control from its own words; `isFirst` when nothing stands above it. */
 export type PageControl = (lines: readonly string[], isFirst: boolean) => ReactNode
 

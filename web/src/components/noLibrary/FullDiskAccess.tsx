@@ -1,13 +1,6 @@
-import { requestLibraryAccess } from '../../data/api/startup.ts'
-import { FULL_DISK_ACCESS_PANE } from '../../data/systemSettingsLinks.ts'
+import { openFullDiskAccess } from '../../data/openFullDiskAccess.ts'
 import { Button } from '../controls/Button.tsx'
 import { Notice } from './Notice.tsx'
-
-async function openSystemSettings() {
-  // macOS lists the app there only once it has tried to read.
-  await requestLibraryAccess()
-  window.location.assign(FULL_DISK_ACCESS_PANE)
-}
 
 /** The library comes by itself once it can be read: the store goes on asking. */
 export function FullDiskAccess() {
@@ -15,7 +8,7 @@ export function FullDiskAccess() {
     <Notice
       heading="Pellucrane needs Full Disk Access to read your Voice Memos"
       actions={
-        <Button look="main" onClick={() => void openSystemSettings()}>
+        <Button look="main" onClick={() => void openFullDiskAccess()}>
           Open System Settings
         </Button>
       }

@@ -1,0 +1,41 @@
+import { type ReactNode, useEffect } from 'react'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import type { SetupStepData } from './setupStepData.ts'
+import { useSetupText } from './setupWordsInForce.ts'
+import { TickBox } from './TickBox.tsx'
+import { useSavedSwitch } from './useSavedSwitch.ts'
+
+/** The heading that both boxes stand under. */
+export const CONSENT_HEADING_ID = 'problem-reports-heading'
+
+/** Ticked for whoever never chose. Nothing is sent before Next says that they have seen it. */
+export function ProblemReportsBox({ data }: { data: SetupStepData }) {
+  const text = useSetupText()
+  const stored = data.settings?.stored.diagnosticsEnabled
+  const box = useSavedSwitch(data, stored ?? true, (isOn) => ({ diagnosticsEnabled: isOn }))
+
+  const setStepGate = useStableCallback(data.setStepGate)
+  const beforeNext = useStableCallback(async () =>
+    stored === undefined || box.wasChosen ? box.save() : true,
+  )
+  useEffect(() => {
+    setStepGate({ ready: true, beforeNext })
+    return () => setStepGate(null)
+  }, [setStepGate, beforeNext])
+
+  return (
+    <TickBox box={box} describedBy={CONSENT_HEADING_ID}>
+      {text('models', 'reportsLabel')}
+    </TickBox>
+  )
+}
+
+export function UsageDataBox({ data, children }: { data: SetupStepData; children: ReactNode }) {
+  const isOn = data.settings?.analytics.usageEnabled ?? true
+  const box = useSavedSwitch(data, isOn, (next) => ({ usageAnalyticsEnabled: next }))
+  return (
+    <TickBox box={box} describedBy={CONSENT_HEADING_ID}>
+      {children}
+    </TickBox>
+  )
+}

@@ -1,0 +1,131 @@
+import { Check, Download, LoaderCircle } from 'lucide-react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { ApiModel } from '#shared/models.ts'
+import { modelSizeLabel } from '../../data/byteLabels.ts'
+import { Button } from '../controls/Button.tsx'
+import { type ForModels, setupModels } from './firstUse.ts'
+import type { ModelDownload, ModelDownloads } from './modelDownloads.ts'
+import type { SetupStepData } from './setupStepData.ts'
+import { useSetupText } from './setupWordsInForce.ts'
+
+interface ModelCardProps {
+  label: string
+  what: string
+  /** Absent until the settings name it. */
+  model: ApiModel | undefined
+  ready: boolean
+  download: ModelDownload
+  /** Absent where models are only waited for. */
+  onRemove: (() => void) | undefined
+}
+
+function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardProps) {
+  const text = useSetupText()
+  const { percent, stopped, removing } = download
+  const isRunning = percent !== null
+
+  return (
+    <li className="rounded-panel border border-line bg-surface px-4 py-3">
+      <div className="flex items-center gap-3">
+        <div className="min-w-0 flex-1">
+          <p className="font-semibold">{label}</p>
+          <p className="text-small text-soft">
+            {what}
+            {model && ` · ${modelSizeLabel(model.approxBytes)}`}
+          </p>
+        </div>
+        {onRemove && (ready || isRunning || stopped) && (
+          <button
+            type="button"
+            className="nb-btn size-sm"
+            aria-label={text('models', 'removeAria', { label })}
+            disabled={removing}
+            onClick={onRemove}
+          >
+            {text('models', 'remove')}
+          </button>
+        )}
+        {ready ? (
+          <p className="flex h-8 items-center gap-1.5 font-medium text-accent">
+            <Check aria-hidden className="size-4" />
+            {text('models', 'ready')}
+          </p>
+        ) : (
+          <Button disabled={isRunning || !model} onClick={download.start}>
+            {isRunning ? (
+              <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
+            ) : (
+              <Download aria-hidden className="size-4" />
+            )}
+            {isRunning ? `${percent}%` : text('models', stopped ? 'resume' : 'download')}
+          </Button>
+        )}
+      </div>
+      {!ready && isRunning && (
+        <div
+          role="progressbar"
+          aria-label={text('models', 'downloadAria', { label })}
+          aria-valuemin={0}
+          aria-valuemax={100}
+          aria-valuenow={percent}
+          className="mt-3 h-1 overflow-hidden rounded-full bg-line"
+        >
+          <div className="h-full bg-accent transition-[width]" style={{ width: `${percent}%` }} />
+        </div>
+      )}
+      {!ready && !isRunning && stopped && (
+        <p className="mt-2 text-small text-soft">{text('models', 'stopped')}</p>
+      )}
+    </li>
+  )
+}
+
+export interface ModelCardsProps {
+  data: SetupStepData
+  downloads: ModelDownloads
+  ready: ForModels<boolean>
+}
+
+/** The two models that run on this Mac, and how far each one is. */
+export function ModelCards({
+  data,
+  downloads,
+  ready,
+  removable = false,
+}: ModelCardsProps & { removable?: boolean }) {
+  const text = useSetupText()
+  const models = setupModels(data.settings)
+
+  async function remove({ remove }: ModelDownload) {
+    data.onError(null)
+    await remove().catch((error) => data.onError(errorMessage(error)))
+  }
+  const card = (which: keyof ModelDownloads) => ({
+    model: models[which],
+    ready: ready[which],
+    download: downloads[which],
+    onRemove: removable ? () => void remove(downloads[which]) : undefined,
+  })
+
+  return (
+    <ul className="grid gap-2">
+      <ModelCard
+        {...card('whisper')}
+        label={text('models', 'whisperLabel')}
+        what={text('models', 'whisperWhat')}
+      />
+      <ModelCard {...card('title')} label={text('models', 'titleLabel')} what={text('models', 'titleWhat')} />
+    </ul>
+  )
+}
+
+/** Stands where the first processing will, until the models are there. */
+export function ModelsWaitPanel(props: ModelCardsProps) {
+  const text = useSetupText()
+  return (
+    <>
+      <p className="mb-4 text-soft">{text('models', 'wait')}</p>
+      <ModelCards {...props} />
+    </>
+  )
+}
