@@ -14,12 +14,12 @@ import { SYNC_WORKER_ICLOUD_ENV } from '../src/sync/syncWorkerProtocol.ts'
 import { createUtilityProcessSyncRunner } from '../src/sync/utilitySyncRunner.ts'
 import { installTitleProcessBackend } from '../src/title/installTitleProcess.ts'
 import { downloadLocalTitleModel } from '../src/title/titleModelFile.ts'
+import { startWatcherAtLaunch } from '../src/watch/appWatcher.ts'
 import { startApiOnStablePort } from './apiPort.ts'
 import type { DesktopApp } from './desktopApp.ts'
 import { createHostHooks } from './hostHooks.ts'
 import { followICloudContainer } from './icloud.ts'
 import { createAppUpdater } from './updater.ts'
-import { startWatcherAtLaunch } from './watcher.ts'
 import { createWindow } from './window.ts'
 
 function installHelperProcesses(app: DesktopApp) {

@@ -1,9 +1,9 @@
 import type { ApiHostHooks } from '../src/api/hostHooks.ts'
 import { hostPlatform, isMac } from '../src/runtime/hostPlatform.ts'
+import { pauseWatcher, startWatcherAfterSetup } from '../src/watch/appWatcher.ts'
 import type { DesktopApp } from './desktopApp.ts'
 import { installAppMenu } from './menu.ts'
 import type { AppUpdater } from './updater.ts'
-import { pauseWatcher, startWatcherAfterSetup } from './watcher.ts'
 
 const liveWindow = ({ window }: DesktopApp) => (window?.isGone ? null : window)
 

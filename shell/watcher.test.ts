@@ -6,6 +6,7 @@ import { openWorkbenchIndex } from '../src/database/open.ts'
 import { logger } from '../src/diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../src/filesystem/paths.ts'
 import { markFirstUseComplete, markFirstUsePending } from '../src/profile/firstUse.ts'
+import { startWatcherAtLaunch } from '../src/watch/appWatcher.ts'
 import { LAUNCH_AGENT_LABEL } from '../src/watch/launchAgent.ts'
 import { startTestServer } from '../test/apiServer.ts'
 import { useStandIns } from '../test/standIns.ts'
@@ -13,7 +14,6 @@ import { createDesktopApp } from './desktopApp.ts'
 import { createHostHooks } from './hostHooks.ts'
 import { createFakeHost } from './testing/fakeHost.ts'
 import { createAppUpdater } from './updater.ts'
-import { startWatcherAtLaunch } from './watcher.ts'
 
 async function launch({ isFresh = false, isNewer = false, isSetUp = true } = {}) {
   if (isFresh) vi.stubEnv('PELLUCRANE_FRESH_PROFILE', '1')

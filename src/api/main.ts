@@ -1,20 +1,34 @@
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { installTitleProcessBackend } from '../title/installTitleProcess.ts'
-import { startWatcherDaemon, type WatcherHandle } from '../watch/daemon.ts'
+import {
+  pauseWatcher,
+  startWatcherAfterSetup,
+  startWatcherAtLaunch,
+  type WatchingApp,
+} from '../watch/appWatcher.ts'
 import { startApiServer } from './server.ts'
 
 // The server without the desktop shell: `node dist/src/api/main.js`. It runs until it's stopped.
 try {
   await loadProFeaturesIfPro()
   installTitleProcessBackend()
-  let watcher: WatcherHandle | null = null
-  const server = await startApiServer(undefined, { wakeWatcher: (reason) => watcher?.wake(reason) })
-  // Only a library that this build may use is worked on.
-  if (server.startup.kind === 'ok') watcher = startWatcherDaemon()
+  const app: WatchingApp = {
+    isFreshProfile: process.env.PELLUCRANE_FRESH_PROFILE === '1',
+    server: null,
+    watcher: null,
+    isQuitting: false,
+  }
+  const server = await startApiServer(undefined, {
+    wakeWatcher: (reason) => app.watcher?.wake(reason),
+    pauseBackgroundWork: () => pauseWatcher(app),
+    onFirstUseComplete: () => startWatcherAfterSetup(app),
+  })
+  app.server = server
+  startWatcherAtLaunch(app)
   for (const signal of ['SIGINT', 'SIGTERM']) {
     process.once(signal, () => {
-      watcher?.stop()
+      app.watcher?.stop()
       server.close()
       process.exit(0)
     })

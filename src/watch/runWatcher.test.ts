@@ -10,6 +10,8 @@ import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { writeLibraryHorizon } from '../processing/libraryHorizon.ts'
+import { markFirstUseComplete } from '../profile/firstUse.ts'
 import { REPO_ROOT, resolveCliEntry } from './launchAgent.ts'
 
 afterEach(() => removeFolder(WORKBENCH_HOME))
@@ -48,6 +50,8 @@ test.each([
   '%s ends %s and the tool that runs for it; the next one takes up the recording again',
   async (signal, _name, args, code) => {
     await makeMemoLibrary(['a'])
+    markFirstUseComplete()
+    writeLibraryHorizon(new Date(0))
     const folder = makeTempFolder('pellucrane-ended-')
     onTestFinished(() => removeFolder(folder))
     const TMPDIR = join(folder, 'tmp')

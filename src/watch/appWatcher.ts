@@ -1,17 +1,27 @@
-import { logger } from '../src/diagnostics/logger.ts'
-import { isFirstUseComplete } from '../src/profile/firstUse.ts'
-import { startWatcherDaemon } from '../src/watch/daemon.ts'
-import { getLaunchAgentStatus } from '../src/watch/launchAgent.ts'
-import type { DesktopApp } from './desktopApp.ts'
+import type { RunningApiServer } from '../api/server.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { isFirstUseComplete } from '../profile/firstUse.ts'
+import { startWatcherDaemon, type WatcherHandle } from './daemon.ts'
+import { getLaunchAgentStatus } from './launchAgent.ts'
+
+/** The process that serves the window and, beside it, watches the library. */
+export interface WatchingApp {
+  /** A trial launch as somebody who has never used the app. */
+  readonly isFreshProfile: boolean
+  server: Pick<RunningApiServer, 'startup'> | null
+  /** None while setup runs, and where launchd runs one. */
+  watcher: WatcherHandle | null
+  isQuitting: boolean
+}
 
 /** Two watchers would work on the same recordings. A trial launch has its own, which no agent knows of. */
-const isLeftToLaunchAgent = ({ isFreshProfile }: DesktopApp) =>
+const isLeftToLaunchAgent = ({ isFreshProfile }: WatchingApp) =>
   !isFreshProfile && getLaunchAgentStatus().loaded
 
 /** A library that this build may not use is left alone. Asked each time: a Start over changes the answer. */
-const mayWork = ({ server }: DesktopApp) => server?.startup.kind === 'ok'
+const mayWork = ({ server }: WatchingApp) => server?.startup.kind === 'ok'
 
-export function startWatcherAtLaunch(app: DesktopApp) {
+export function startWatcherAtLaunch(app: WatchingApp) {
   if (isLeftToLaunchAgent(app)) {
     logger.info('shell.watcher_skipped', { reason: 'launch_agent_loaded' })
   } else if (!mayWork(app)) {
@@ -24,14 +34,14 @@ export function startWatcherAtLaunch(app: DesktopApp) {
   }
 }
 
-export function startWatcherAfterSetup(app: DesktopApp) {
+export function startWatcherAfterSetup(app: WatchingApp) {
   if (app.watcher || isLeftToLaunchAgent(app) || !mayWork(app)) return
   app.watcher = startWatcherDaemon()
   logger.info('shell.watcher_started', { reason: 'first_use_complete' })
 }
 
 /** For work that the watcher must not meet. */
-export function pauseWatcher(app: DesktopApp) {
+export function pauseWatcher(app: WatchingApp) {
   const paused = app.watcher
   if (!paused) return { whenIdle: Promise.resolve(), resume: () => {} }
   app.watcher = null
