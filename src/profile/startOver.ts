@@ -1,0 +1,131 @@
+import { existsSync, lstatSync, readdirSync, rmSync } from 'node:fs'
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { openWorkbenchIndex } from '../database/open.ts'
+import { resetFirstUseIndex } from '../database/resetFirstUse.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { claim } from '../filesystem/claim.ts'
+import { namesIn } from '../filesystem/folder.ts'
+import {
+  CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  WORKBENCH_CACHE_DIR,
+  WORKBENCH_INDEX_DB_PATH,
+  WORKBENCH_MODELS_DIR,
+  WORKBENCH_SETTINGS_PATH,
+  WORKBENCH_SNIPPETS_DIR,
+  WORKBENCH_TAKES_DIR,
+} from '../filesystem/paths.ts'
+import { resetSettingsCache } from '../settings/settings.ts'
+import { writeDevResetHorizon } from '../sync/devResetHorizon.ts'
+import { forgetAnalyticsChoice, TELEMETRY_STATE_PATH } from '../telemetry/counters.ts'
+import { unloadLocalTitleModel } from '../title/localModel.ts'
+import { markFirstUsePending } from './firstUse.ts'
+import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
+
+export interface ProfileResetReport {
+  /** The profile's files that were there and are gone or begun anew. */
+  removed: string[]
+  /** By their names in the models' folder. */
+  modelsRemoved: string[]
+  /** Half-written clips and takes. */
+  snippetsRemoved: number
+  takesRemoved: number
+}
+
+export interface ProfileResetOptions {
+  keepModels: boolean
+  reason: 'start_over' | 'dev'
+}
+
+export const firstUseProfileFiles = () => [
+  WORKBENCH_SETTINGS_PATH,
+  CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  TELEMETRY_STATE_PATH,
+  PROFILE_STAMP_PATH,
+]
+
+/** In place, since others have the index open. One that a newer version wrote is this version's again after it. */
+function emptyIndex() {
+  const stamp = readProfileStamp()
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH, { acceptNewer: true })
+  try {
+    withTransaction(index, () => {
+      resetFirstUseIndex(index)
+      // Before it holds, so that an emptied library is in setup wherever this process is cut off.
+      markFirstUsePending()
+    })
+  } catch (error) {
+    if (stamp) writeProfileStamp(stamp)
+    throw error
+  } finally {
+    index.close()
+  }
+}
+
+/** Where the folder is a link, what it leads to belongs to somebody else, too. */
+function removeModels() {
+  const folder = lstatSync(WORKBENCH_MODELS_DIR, { throwIfNoEntry: false })
+  if (folder?.isSymbolicLink()) {
+    rmSync(WORKBENCH_MODELS_DIR)
+    return ['(link)']
+  }
+  const names = folder ? readdirSync(WORKBENCH_MODELS_DIR) : []
+  for (const name of names) rmSync(join(WORKBENCH_MODELS_DIR, name), { recursive: true })
+  return names
+}
+
+const LEFTOVER_ENDS = ['.part.m4a', '.tmp']
+
+/** Removes what encoders that were cut off left in a folder of clips or takes, and answers how many files that were. */
+export function removeLeftovers(folder: string) {
+  let removed = 0
+  for (const name of namesIn(folder) ?? []) {
+    const end = LEFTOVER_ENDS.find((end) => name.startsWith('.') && name.endsWith(end))
+    // Whoever is still at it holds the lock of that clip or take.
+    const release = end && claim(join(folder, `${name.slice(0, -end.length)}.lock`))
+    if (!release) continue
+    try {
+      rmSync(join(folder, name), { force: true })
+      removed++
+    } finally {
+      release()
+    }
+  }
+  return removed
+}
+
+/**
+ * Makes this a new user's profile again: all that was found out about the library goes, and so do the settings. What the
+ * user made in the app stays, with its words, and so does all that lies outside the app's folder. Nothing may work on the
+ * library meanwhile.
+ */
+export async function resetFirstUseProfile({
+  keepModels,
+  reason,
+}: ProfileResetOptions): Promise<ProfileResetReport> {
+  // First of all, so that the log tells a profile that was emptied from one that was lost.
+  logger.info('profile.reset_started', { reason, keepModels })
+  // It has the model's file open.
+  if (!keepModels) await unloadLocalTitleModel()
+  const removed = firstUseProfileFiles().filter((path) => existsSync(path))
+  emptyIndex()
+  if (reason === 'dev') writeDevResetHorizon()
+  // Before the settings, without which usage reports are on.
+  forgetAnalyticsChoice()
+  for (const path of [WORKBENCH_SETTINGS_PATH, CONTAINER_LIBRARY_SNAPSHOT_PATH]) rmSync(path, { force: true })
+  resetSettingsCache()
+  const modelsRemoved = keepModels ? [] : removeModels()
+  // The window may be putting something there just now.
+  await rm(WORKBENCH_CACHE_DIR, { recursive: true, force: true, maxRetries: 5 })
+  const snippetsRemoved = removeLeftovers(WORKBENCH_SNIPPETS_DIR)
+  const takesRemoved = removeLeftovers(WORKBENCH_TAKES_DIR)
+  logger.info('profile.reset_done', {
+    reason,
+    filesRemoved: removed.length,
+    modelsRemoved: modelsRemoved.length,
+    snippetsRemoved,
+    takesRemoved,
+  })
+  return { removed, modelsRemoved, snippetsRemoved, takesRemoved }
+}
