@@ -62,6 +62,7 @@ test('whatever is asked, the server answers as told and goes on', {
     await Promise.all(Array.from({ length: AT_ONCE }, (_, at) => send(next + at)))
   }
   expect(faults).toEqual([])
+  await ask('/api/recordings/memo-1/audio')
   expect(opened).toContain(audio)
   expect([...opened].filter((path) => !isTheApps(path))).toEqual([])
   expect((await ask('/api/startup')).status).toBe(200)

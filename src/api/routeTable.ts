@@ -13,8 +13,10 @@ import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
 import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
+import { profileRoutes } from './routes/profile.ts'
 import { saveRoutes } from './routes/saves.ts'
 import { settingsRoutes } from './routes/settings.ts'
+import { setupRoutes } from './routes/setup.ts'
 import { shareRoutes } from './routes/share.ts'
 import { shareLinkRoutes } from './routes/shareLink.ts'
 import { systemRoutes } from './routes/system.ts'
@@ -29,6 +31,8 @@ export const ROUTES: readonly Route[] = [
   ...helpRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
+  ...setupRoutes,
+  ...profileRoutes,
   ...appleNotesRoutes,
   ...containerSyncRoutes,
   ...voiceRoutes,

@@ -23,10 +23,14 @@ import { ROUTES } from './routeTable.ts'
 import { takeInSavedTakes } from './savedTakes.ts'
 import type { ServerState } from './serverState.ts'
 
+/** A long take takes its time. */
+const RESTORE_PAUSE_TIMEOUT_MS = 90_000
+
 export interface ApiServerOptions extends ApiHostHooks {
   takesDir?: string
   /** Answers the library as it is now; asked again whenever it may have changed. */
   buildSource?: () => LibrarySource
+  restorePauseTimeoutMs?: number
   routes?: readonly Route[]
 }
 
@@ -42,12 +46,19 @@ export interface RunningApiServer {
 
 const defaultPort = () => Number(process.env.WORKBENCH_API_PORT || currentProduct().apiPort)
 
-function newServerState({ takesDir, buildSource, ...hooks }: Omit<ApiServerOptions, 'routes'>) {
+function newServerState({
+  takesDir,
+  buildSource,
+  restorePauseTimeoutMs = RESTORE_PAUSE_TIMEOUT_MS,
+  ...hooks
+}: Omit<ApiServerOptions, 'routes'>) {
   const startup = checkStartup()
   const state: ServerState = {
     startup,
     // Only a library that this build may use gets its stamp.
     firstUseComplete: startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete(),
+    startOvers: 0,
+    restorePauseTimeoutMs,
     library: new Library(
       buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),
     ),

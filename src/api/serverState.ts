@@ -8,6 +8,10 @@ import type { ApiHostHooks } from './hostHooks.ts'
 export interface ServerState {
   startup: StartupVerdict
   firstUseComplete: boolean
+  /** How often the profile was begun anew: what was asked for before must not be done after it. */
+  startOvers: number
+  /** How long work on the library may take to end for something that can't go on beside it. */
+  readonly restorePauseTimeoutMs: number
   readonly library: Library
   readonly takes: TakeRecorder
   readonly hooks: ApiHostHooks

@@ -29,13 +29,18 @@ async function refresh(withIndex: WithIndex): Promise<RegroupResult | null> {
 }
 
 let last: Promise<unknown> = Promise.resolve()
+let underWay = 0
+
+/** The thread writes what it found when it ends, whatever became of the library meanwhile. */
+export const isGroupingLibrary = () => underWay > 0
 
 /**
  * Suggests anew which takes of the library are one song. That takes seconds, so it's done in a thread of its own, once at a
  * time. Null after a failure, which is logged.
  */
 export function runRefreshSuggestedGroupsForLibrary(withIndex: WithIndex = libraryIndex) {
-  const result = last.then(() => refresh(withIndex))
+  underWay++
+  const result = last.then(() => refresh(withIndex)).finally(() => underWay--)
   last = result
   return result
 }

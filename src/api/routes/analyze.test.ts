@@ -13,8 +13,6 @@ import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import { readTelemetryState } from '../../telemetry/counters.ts'
 import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
-import { startLibrarySliceAfterSetup } from '../librarySlice.ts'
-import { analyzeRoutes } from './analyze.ts'
 
 const ended = (cancelled = false) => ({ cancelled }) as AnalyzeRunSummary
 
@@ -125,24 +123,12 @@ test('a run is paused, resumed and cancelled', async () => {
 test('the share of the library chosen in setup waits for the first takes, and gives way to a run of the user', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   onTestFinished(() => void vi.useRealTimers())
-  const { send } = await startTestServer({
-    recordings: [],
-    routes: [
-      ...analyzeRoutes,
-      {
-        method: 'POST',
-        path: '/api/trial/slice',
-        handle: ({ server, response }) => {
-          startLibrarySliceAfterSetup(server, 25)
-          response.end('{}')
-        },
-      },
-    ],
-  })
+  const { send } = await startTestServer({ recordings: [] })
+  const finishSetup = () => send('POST', '/api/first-use/complete', { libraryPercent: 25 })
   const firstUse = () => beginAnalyzeRun({ percent: 100, force: false, kind: 'first-use' })
 
   const first = firstUse()
-  await send('POST', '/api/trial/slice')
+  await finishSetup()
   vi.advanceTimersByTime(5000)
   first.finishOk(ended())
   expect(analyzeRunSnapshot()?.kind).toBe('first-use')
@@ -151,7 +137,7 @@ test('the share of the library chosen in setup waits for the first takes, and gi
   await expect.poll(() => analyzeRunSnapshot()?.state).toBe('done')
 
   const second = firstUse()
-  await send('POST', '/api/trial/slice')
+  await finishSetup()
   second.finishOk(ended())
   const own = beginAnalyzeRun({ percent: 5, force: false })
   vi.advanceTimersByTime(5000)

@@ -7,7 +7,7 @@ import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
 /** What is being processed because somebody asked for it, by the id they gave. */
-const inFlightProcess = new Set<string>()
+export const inFlightProcess = new Set<string>()
 
 function replyOf({ sourceId, analysis, ...outcome }: ProcessRecordingResult): ProcessReply {
   const { sourceId: _, ...heard } = analysis

@@ -1,0 +1,104 @@
+import { EventEmitter, once } from 'node:events'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { SONGS } from '../../../scripts/sample-library/songs.ts'
+import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
+import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
+import { storeSungTake } from '../../../test/sungTake.ts'
+import { setUserVersion } from '../../database/migrate.ts'
+import { openWorkbenchIndex } from '../../database/open.ts'
+import { listSongGroups } from '../../database/songGroups.ts'
+import { getTranscript } from '../../database/transcripts.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { isGroupingLibrary } from '../../grouping/refreshLibrary.ts'
+import { markFirstUseComplete } from '../../profile/firstUse.ts'
+import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
+import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
+import { inFlightProcess } from './processing.ts'
+
+const START_OVER = '/api/profile/start-over'
+
+test('a Start over waits for all that works on the library, and leads back to setup', async () => {
+  await makeMemoLibrary(['verse', 'chorus'])
+  markFirstUseComplete()
+  const happened: string[] = []
+  const watcher = new EventEmitter()
+  const passEnds = once(watcher, 'idle')
+  const { send } = await startTestServer({
+    pauseBackgroundWork: () => ({
+      whenIdle: passEnds.then(() => happened.push('watcher idle')),
+      resume: () => happened.push('watcher resumed'),
+    }),
+  })
+  const index = openServerIndex()
+  const lines = SONGS.flatMap((song) => song.lines).slice(0, 8)
+  for (const id of ['verse', 'chorus', 'take:1']) storeSungTake(index, id, lines)
+  const run = beginAnalyzeRun({ percent: 100, force: false })
+  inFlightProcess.add('verse')
+  const grouping = send('POST', '/api/groups/refresh').then(() => happened.push('grouped'))
+  await expect.poll(isGroupingLibrary).toBe(true)
+
+  const startedOver = send('POST', START_OVER)
+  expect(run.control.cancelled).toBe(false)
+  watcher.emit('idle')
+  await expect.poll(() => run.control.cancelled).toBe(true)
+  run.finishOk({ cancelled: true } as AnalyzeRunSummary)
+  await grouping
+  expect(getTranscript(index, 'verse')).not.toBeNull()
+  inFlightProcess.delete('verse')
+
+  expect(await startedOver).toMatchObject({
+    status: 200,
+    body: { ok: true, modelsRemoved: [], startup: { kind: 'ok' } },
+  })
+  expect(happened).toEqual(['watcher idle', 'grouped'])
+  expect(listSongGroups(index)).toEqual([])
+  expect(['verse', 'take:1'].map((id) => getTranscript(index, id) !== null)).toEqual([false, true])
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
+})
+
+test('a library of a newer version can be begun anew', async () => {
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+  setUserVersion(index, 99)
+  index.close()
+  const { send, startup } = await startTestServer({ recordings: [] })
+  expect(startup.kind).toBe('newer-profile')
+  await send('POST', START_OVER)
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
+  expect((await send('GET', '/api/groups')).status).toBe(200)
+})
+
+test('the share of the library that waits is begun after a Start over that was refused, but not after one', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const resume = vi.fn()
+  const { send } = await startTestServer({
+    recordings: [],
+    restorePauseTimeoutMs: 0,
+    pauseBackgroundWork: () => ({ whenIdle: Promise.resolve(), resume }),
+  })
+  const finishSetup = () => send('POST', '/api/first-use/complete', { libraryPercent: 25 })
+  const ended = { cancelled: true } as AnalyzeRunSummary
+
+  const first = beginAnalyzeRun({ percent: 100, force: false, kind: 'first-use' })
+  await finishSetup()
+  expect(await send('POST', START_OVER)).toEqual({
+    status: 503,
+    body: { error: 'Pellucrane is finishing the take in hand. Try Start over again in a moment.' },
+  })
+  expect(resume).toHaveBeenCalledOnce()
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ firstUseComplete: true })
+  first.finishOk(ended)
+  vi.advanceTimersByTime(5000)
+  expect(analyzeRunSnapshot()).toMatchObject({ kind: 'library', percent: 25 })
+  await vi.waitUntil(() => !analyzeRunSnapshot()?.active)
+
+  const second = beginAnalyzeRun({ percent: 100, force: false, kind: 'first-use' })
+  await finishSetup()
+  second.finishOk(ended)
+  expect((await send('POST', START_OVER)).status).toBe(200)
+  // Another setup may be over before the old one's share would have been looked for again.
+  await send('POST', '/api/first-use/complete')
+  vi.advanceTimersByTime(60_000)
+  expect(analyzeRunSnapshot()?.runId).toBe(second.runId)
+  expect(resume).toHaveBeenCalledOnce()
+})

@@ -1,0 +1,60 @@
+import { testerMac } from '../../app/gates.ts'
+import { isFirstUseComplete } from '../../profile/firstUse.ts'
+import { resetFirstUseProfile } from '../../profile/startOver.ts'
+import { checkStartup } from '../../profile/startupVerdict.ts'
+import { endLibraryWork } from '../endLibraryWork.ts'
+import { holdLibrarySlice } from '../librarySlice.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+import type { ServerState } from '../serverState.ts'
+
+async function wipeProfile(server: ServerState) {
+  // Saved whole at the next start.
+  server.takes.closeAll()
+  server.startOvers++
+  try {
+    return await resetFirstUseProfile({ keepModels: true, reason: 'start_over' })
+  } finally {
+    // After a failure it may be either.
+    server.firstUseComplete = isFirstUseComplete()
+  }
+}
+
+/**
+ * Back to setup. Whatever works on the library has to end first, or it would write its results into the emptied index.
+ * Nothing begins again before setup has ended.
+ */
+async function startOver({ server, response }: ApiCall) {
+  const letSliceWait = holdLibrarySlice()
+  const paused = server.hooks.pauseBackgroundWork?.()
+  const goOn = () => {
+    letSliceWait()
+    paused?.resume()
+  }
+  await paused?.whenIdle
+  if (!(await endLibraryWork(server.restorePauseTimeoutMs))) {
+    goOn()
+    const refusal = 'Pellucrane is finishing the take in hand. Try Start over again in a moment.'
+    return sendError(response, 503, refusal)
+  }
+  try {
+    const report = await wipeProfile(server)
+    // A library of a newer version is this one's now.
+    server.startup = checkStartup()
+    server.library.refresh()
+    sendJson(response, 200, { ok: true, ...report, startup: server.startup })
+  } catch (error) {
+    // Where the index couldn't be emptied, all is as it was.
+    if (server.firstUseComplete) goOn()
+    throw error
+  }
+}
+
+export const profileRoutes: Route[] = [
+  { method: 'POST', path: '/api/profile/start-over', handle: startOver },
+  {
+    method: 'GET',
+    path: '/api/profile/tester',
+    handle: ({ response }) => sendJson(response, 200, { tester: testerMac() }),
+  },
+]

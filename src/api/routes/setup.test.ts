@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { startTestServer } from '../../../test/apiServer.ts'
+import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
+import { logger } from '../../diagnostics/logger.ts'
+import { readLibraryHorizon } from '../../processing/libraryHorizon.ts'
+import { readProfileStamp } from '../../profile/stamp.ts'
+import { writeSettings } from '../../settings/settings.ts'
+import { readTelemetryState } from '../../telemetry/counters.ts'
+import { readFunnelState } from '../../telemetry/setupFunnel.ts'
+import { analyzeRunSnapshot } from '../analyzeRunRegistry.ts'
+
+const ok = { ok: true }
+const refused = (error: string) => ({ error })
+const FIRST_USE = '/api/first-use/log'
+const SHOW = '/api/show/log'
+
+test.each([
+  [
+    FIRST_USE,
+    { event: 'first_use.step', step: 'notes', index: 4, email: 'a@b.c' },
+    200,
+    ok,
+    { step: 'notes', index: 4 },
+  ],
+  [FIRST_USE, { event: 'first_use.open_library', step: 'a b', index: 100 }, 200, ok, {}],
+  [FIRST_USE, { event: 'first_use.step', step: 's'.repeat(33) }, 400, refused('A step is required'), null],
+  [FIRST_USE, { event: 'first_use.complete' }, 400, refused('Unknown first-use event'), null],
+  [
+    SHOW,
+    { event: 'show.title_left', newTitle: 'é'.repeat(500), at: 5, heldMs: 1234.6 },
+    200,
+    ok,
+    { newTitle: 'é'.repeat(200), heldMs: 1235 },
+  ],
+  [SHOW, { event: 'show.ok_clicked' }, 403, refused('Show test mode is off'), null],
+  [SHOW, ['show.title_left'], 400, refused('Unknown show event'), null],
+  ['/api/funnel', { step: 'play.first' }, 200, ok, null],
+  ['/api/funnel', { errorStep: 'models', code: 'Disk full' }, 200, ok, null],
+  [
+    '/api/funnel',
+    { step: 'share.first', errorStep: 'help', code: 'x' },
+    400,
+    refused('Unknown funnel step'),
+    null,
+  ],
+])('%s with %j: %i', async (path, sent, status, body, fields) => {
+  const { send } = await startTestServer({ recordings: [] })
+  const log = vi.spyOn(logger, 'info')
+  onTestFinished(() => log.mockRestore())
+  expect(await send('POST', path, sent)).toEqual({ status, body })
+  const logged = log.mock.calls.filter(([event]) => 'event' in sent && event === sent.event)
+  expect(logged).toEqual(fields ? [[expect.any(String), fields]] : [])
+})
+
+test('a profile stays in setup until its last step, however complete it looks', async () => {
+  await makeMemoLibrary(['a'])
+  const first = await startTestServer()
+  await first.send('POST', FIRST_USE, { event: 'first_use.step', step: 'welcome', index: 1 })
+  await first.send('POST', FIRST_USE, { event: 'first_use.step', step: 'notes', index: 4 })
+  expect(readFunnelState().steps).toMatchObject({ 'setup.notes.shown': 0, 'fda.granted': 0 })
+  writeSettings({ profile: { firstName: 'Ann', lastName: '', email: '', phone: '', links: [] } })
+
+  const begun: unknown[] = []
+  const next = await startTestServer({
+    onFirstUseComplete: () => begun.push(readProfileStamp()?.firstUseComplete, readLibraryHorizon()),
+  })
+  const isComplete = async () => (await next.send('GET', '/api/startup')).body
+  expect(await isComplete()).toMatchObject({ firstUseComplete: false })
+  const runsBefore = analyzeRunSnapshot()?.runId
+  expect(await next.send('POST', '/api/first-use/complete', { libraryPercent: 30 })).toEqual({
+    status: 200,
+    body: { ok: true, firstUseComplete: true },
+  })
+  expect(begun).toEqual([true, expect.any(Number)])
+  expect(await isComplete()).toMatchObject({ firstUseComplete: true })
+  expect(readTelemetryState().analyticsChoiceMade).toBe(true)
+  expect(analyzeRunSnapshot()?.runId).toBe(runsBefore)
+})
