@@ -163,3 +163,17 @@ test('Delete during a recording means the track that is recorded, whatever was c
   await expect.poll(() => page.locator(`[data-id="${recorded}"]`).count()).toBe(0)
   await stop(page).click()
 })
+
+test('a recording can be stopped though its track was deleted elsewhere, and is saved', async () => {
+  const { page, takes, send } = await openWithMicrophone()
+  const recorded = rows(page).first()
+  const id = String(await recorded.getAttribute('data-id'))
+  await record(page).click()
+  await reaches(page, 1)
+  await send('POST', `recordings/${encodeURIComponent(id)}/delete`, {})
+  await page.evaluate("dispatchEvent(new Event('focus'))")
+  await expect.poll(() => page.locator(`[data-id="${id}"]`).count()).toBe(0)
+  await stop(page).click()
+  await record(page).waitFor()
+  expect(secondsIn(takes)).toBeGreaterThanOrEqual(1)
+})

@@ -1,5 +1,6 @@
-import { useEffect, useLayoutEffect, useMemo, useRef } from 'react'
-import { trackKey } from '../../data/takeover.ts'
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
+import { recordingNowOf, trackKey } from '../../data/takeover.ts'
+import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { publishShownList } from '../../state/shownList.ts'
 import type { NotebookFilter } from './memoFilters.ts'
@@ -26,7 +27,10 @@ export function useOpenTrack(
 ) {
   const { state, activeRecording, dispatch } = useLibrary()
   const { activeRecordingId, recordings } = state
-  const held = recordings.find(({ id }) => id === heldTrackId)
+  const [lastHeld, setLastHeld] = useState<UiRecording>()
+  // Should another process delete it meanwhile, its Stop stays all the same.
+  const held = heldTrackId === null ? undefined : (recordingNowOf(recordings, heldTrackId) ?? lastHeld)
+  if (held !== lastHeld) setLastHeld(held)
   const chosen = held ?? activeRecording
   const open = useMemo(() => {
     if (isBlank) return null
