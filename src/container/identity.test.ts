@@ -1,6 +1,7 @@
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { delimiter } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
-import { useStandIns } from '../../test/standIns.ts'
+import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { pretendPlatform } from '../runtime/hostPlatform.ts'
 import { loadSyncIdentity, SYNC_IDENTITY_PATH, syncDeviceId } from './identity.ts'
 
@@ -16,6 +17,14 @@ test('a wiped Mac comes back as the device it was', () => {
   pretendPlatform('darwin')
   expect(syncDeviceId()).toBe(ID_OF_THIS_HARDWARE)
   rmSync(SYNC_IDENTITY_PATH)
+  expect(syncDeviceId()).toBe(ID_OF_THIS_HARDWARE)
+})
+
+test('a Mac that is too busy to answer at first is the device it was', () => {
+  const { state, pathOf } = useStandIns()
+  pretendPlatform('darwin')
+  makeCommand(state, 'ioreg', `mkdir '${state}/asked' && exit 1; exec '${pathOf('ioreg')}' "$@"`)
+  process.env.PATH = [state, process.env.PATH].join(delimiter)
   expect(syncDeviceId()).toBe(ID_OF_THIS_HARDWARE)
 })
 

@@ -16,11 +16,13 @@ export interface SyncIdentity {
 
 const PREFIX = 'mac:'
 
-export function readHardwareId() {
-  if (!isMac()) return null
+function askHardwareId() {
   const facts = askCommand('ioreg', ['-rd1', '-c', 'IOPlatformExpertDevice'], { timeoutMs: 3000 })
   return facts?.match(/"IOPlatformUUID"\s*=\s*"([0-9a-f-]{36})"/i)?.[1]?.toUpperCase() ?? null
 }
+
+/** A Mac that was too busy to answer is asked once more: as another device it would lose hold of what it has published. */
+export const readHardwareId = () => (isMac() ? (askHardwareId() ?? askHardwareId()) : null)
 
 /**
  * A Mac whose home folder was wiped is still the same device to the phone, so its id follows from the hardware.
