@@ -1,5 +1,6 @@
 import { onTestFinished, vi } from 'vitest'
 import type { ApiRecording } from '#shared/apiRecording.ts'
+import type { ApiModel } from '#shared/models.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
@@ -34,6 +35,9 @@ export function madeUpServer(recordings: ApiRecording[]) {
     groups: [] as SongGroup[],
     settings: {} as StoredSettings,
     isGone: false,
+    models: [] as ApiModel[],
+    /** Of Voice Memos. */
+    summary: { available: true, count: 812, earliestYear: 2009, latestYear: 2026, totalBytes: 1e9 },
     /** What it's at by itself. */
     processingId: null as string | null,
     /** What was asked so far, without the lists. */
@@ -66,6 +70,13 @@ export function madeUpServer(recordings: ApiRecording[]) {
     server.recordings = server.recordings.map((known) => (known.id === id ? { ...known, ...news } : known))
   }
 
+  const sendSettings = () => ({
+    stored: server.settings,
+    effective: { whisperModel: 'small', transcribeBackend: 'whisper_cpp' },
+    analytics: { usageEnabled: server.settings.usageAnalyticsEnabled !== false },
+    models: server.models,
+  })
+
   const answers: Record<string, Answer> = {
     'GET recordings': () => {
       server.lists += 1
@@ -74,10 +85,12 @@ export function madeUpServer(recordings: ApiRecording[]) {
     'GET groups': () => ({ groups: server.groups }),
     'GET startup': () => ({ kind: 'ok' }),
     'GET processing-now': () => ({ sourceId: server.processingId }),
-    'GET settings': () => ({ stored: server.settings }),
+    'GET health': () => ({ syncedStore: server.summary.available }),
+    'GET library/summary': () => server.summary,
+    'GET settings': sendSettings,
     'PUT settings': ({ body }) => {
       server.settings = { ...server.settings, ...(body as StoredSettings) }
-      return { stored: server.settings }
+      return sendSettings()
     },
     'PUT recordings/labels': ({ body }) => {
       for (const { id, ...labels } of (body as { items: LabelPatch[] }).items) change(id, labels)

@@ -1,0 +1,85 @@
+import '../../styles/index.css'
+import { createRoot } from 'react-dom/client'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { ApiModel } from '#shared/models.ts'
+import type { StoredSettings } from '#shared/settings.ts'
+import { madeUpServer } from '../../testing/madeUpServer.ts'
+import { FirstUseWizard } from './FirstUseWizard.tsx'
+
+const next = page.getByRole('button', { name: 'Next' })
+const back = page.getByRole('button', { name: 'Back' })
+const step = (title: string) => page.getByRole('heading', { level: 1, name: title })
+const reports = page.getByRole('checkbox', { name: 'Send problem reports' })
+const usage = page.getByRole('checkbox', { name: /^Anonymous Usage Data/ })
+
+const downloaded = (id: string) =>
+  ({ id, approxBytes: 1e6, downloaded: true, downloading: false }) as ApiModel
+
+/** Setup on a Mac that has both models. */
+async function openWizard(settings: StoredSettings = {}) {
+  const server = madeUpServer([])
+  server.settings = settings
+  server.models = ['small', 'qwen3-4b-q4_k_m'].map(downloaded)
+  const onComplete = vi.fn()
+  const place = document.body.appendChild(document.createElement('div'))
+  const root = createRoot(place)
+  onTestFinished(() => {
+    root.unmount()
+    place.remove()
+  })
+  root.render(<FirstUseWizard onComplete={onComplete} />)
+  await expect.element(step('Welcome')).toHaveFocus()
+  const saved = () =>
+    server.edits.flatMap((edit) => (Array.isArray(edit) && edit[0] === 'settings' ? [edit[1]] : []))
+  return { server, onComplete, saved }
+}
+
+test('a double click goes on by one step', async () => {
+  const { saved } = await openWizard()
+  await userEvent.dblClick(next)
+  await expect.element(step('Transcription Models')).toBeVisible()
+  expect(saved()).toEqual([])
+})
+
+test('whoever never chose sends problem reports only once Next has shown them the box', async () => {
+  const { saved } = await openWizard()
+  await next.click()
+  await expect.element(reports).toBeChecked()
+  expect(saved()).toEqual([])
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  await back.click()
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  expect(saved()).toEqual([{ diagnosticsEnabled: true }])
+})
+
+test('a no to reports is saved at once, and stays', async () => {
+  const { server, saved } = await openWizard()
+  await next.click()
+  // Who is quick presses Next before the answer is there.
+  const answer = server.holdNext('settings')
+  await reports.click()
+  await usage.click()
+  await next.click()
+  answer()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  await back.click()
+  await expect.element(reports).not.toBeChecked()
+  await expect.element(usage).not.toBeChecked()
+  expect(saved()).toEqual([{ diagnosticsEnabled: false }, { usageAnalyticsEnabled: false }])
+})
+
+test('a choice that can’t be saved keeps the step and says why', async () => {
+  const { server } = await openWizard()
+  await next.click()
+  server.refuseNext('settings')
+  await next.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No')
+  await expect.element(step('Transcription Models')).toBeVisible()
+  expect(server.edits).toContainEqual(['funnel', { errorStep: 'models', code: 'step_error' }])
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})

@@ -1,0 +1,248 @@
+import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { LibraryPercent } from '#shared/libraryPercents.ts'
+import { fetchSettings } from '../../data/api/settings.ts'
+import { fetchLibrarySummary, logFirstUseEvent, sendFunnelError } from '../../data/api/setup.ts'
+import { fetchHealth } from '../../data/api/startup.ts'
+import { onServerContact, serverContact } from '../../data/serverContact.ts'
+import { setupStepTitle } from '../../data/setupWords.ts'
+import { termsAccepted } from '../../data/terms.ts'
+import { mergeClassNames } from '../../lib/classNames.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { AppLogo } from '../controls/AppLogo.tsx'
+import { Button } from '../controls/Button.tsx'
+import {
+  downloadNote,
+  FIRST_USE_STEPS,
+  type FirstUseStep,
+  modelsUnderWay,
+  showStage,
+  titleModelReady,
+  whisperModelReady,
+} from './firstUse.ts'
+import { ModelsWaitPanel } from './ModelCards.tsx'
+import { ModelsStep } from './ModelsStep.tsx'
+import { useModelDownloads } from './modelDownloads.ts'
+import { NotesStep } from './NotesStep.tsx'
+import { isLibraryReadable, type SetupAnswers, type SetupStepData, type StepGate } from './setupStepData.ts'
+import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
+import { noteFirstUseStepShown } from './stepShown.ts'
+import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
+import { VoiceMemosStep } from './VoiceMemosStep.tsx'
+import { WelcomeStep } from './WelcomeStep.tsx'
+
+const NOTHING_READ: SetupAnswers = { settings: null, summary: null, summaryError: null, fdaOk: false }
+
+async function readAnswers(): Promise<SetupAnswers> {
+  const [health, settings, library] = await Promise.all([
+    fetchHealth().catch(() => null),
+    fetchSettings().catch(() => null),
+    fetchLibrarySummary().then(
+      (summary) => ({ summary, summaryError: null }),
+      (error) => ({ summary: null, summaryError: errorMessage(error) }),
+    ),
+  ])
+  return { settings, ...library, fdaOk: health?.syncedStore === true }
+}
+
+/** What was read stays on screen until it has been read again. */
+function useSetupAnswers() {
+  const [answers, setAnswers] = useState(NOTHING_READ)
+  const order = useRef({ asked: 0, shown: 0 })
+  const refresh = useStableCallback(async () => {
+    order.current.asked += 1
+    const place = order.current.asked
+    const read = await readAnswers()
+    // What was asked later knows more, though it may be answered first.
+    if (place < order.current.shown) return
+    order.current.shown = place
+    setAnswers(read)
+  })
+  useEffect(() => {
+    void refresh()
+    return onServerContact(() => {
+      if (serverContact() === 'back') void refresh()
+    })
+  }, [refresh])
+  return { answers, refresh }
+}
+
+/** A new step is read from its heading on, and no key that is still held down goes on to the next. */
+const takeFocus = (heading: HTMLElement | null) => heading?.focus()
+
+interface FirstUseWizardProps {
+  /** Setup is over; given the share of the library to process now. */
+  onComplete: (libraryPercent: LibraryPercent | null) => void
+}
+
+/** Six calm steps from the first start to the first titles. */
+export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
+  const words = useSetupWords()
+  const text = useSetupText()
+  const { answers, refresh } = useSetupAnswers()
+  const { settings, summary } = answers
+  const downloads = useModelDownloads({ settings, refresh })
+
+  const [index, setIndex] = useState(0)
+  const [error, setError] = useState<string | null>(null)
+  const [gate, setGate] = useState<StepGate | null>(null)
+  const [isBusy, setBusy] = useState(false)
+  /** Known at once, where the state is still that of the last rendering. */
+  const isMoving = useRef(false)
+  const [isShowReady, setShowReady] = useState(false)
+  const [libraryPercent] = useState<LibraryPercent | null>(10)
+
+  const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
+  const number = index + 1
+  const isLast = number === FIRST_USE_STEPS.length
+
+  const ready = { whisper: whisperModelReady(settings), title: titleModelReady(settings) }
+  const percent = { whisper: downloads.whisper.percent, title: downloads.title.percent }
+  const libraryReadable = isLibraryReadable(answers)
+  const stage = showStage({
+    termsAgreed: termsAccepted(settings?.stored.termsAcceptance),
+    libraryReadable,
+    nothingToRun: summary?.noStore === true || (libraryReadable && summary?.count === 0),
+    modelsReady: ready.whisper && ready.title,
+  })
+  if (step === 'show' && stage === 'nothing' && !isShowReady) setShowReady(true)
+
+  useEffect(() => {
+    logFirstUseEvent('first_use.step', { step, index: number })
+    noteFirstUseStepShown(step)
+  }, [step, number])
+  useEffect(() => () => noteFirstUseStepShown(null), [])
+
+  const data: SetupStepData = {
+    ...answers,
+    refresh,
+    onError: (message) => {
+      setError(message)
+      if (message !== null) sendFunnelError(step)
+    },
+    setStepGate: setGate,
+  }
+
+  const isNextEnabled: Record<FirstUseStep, boolean> = {
+    welcome: true,
+    models: modelsUnderWay(ready, { whisper: percent.whisper !== null, title: percent.title !== null }),
+    voiceMemos: libraryReadable || summary?.noStore === true,
+    notes: true,
+    name: gate?.ready === true,
+    show: isShowReady,
+  }
+
+  async function passGate() {
+    if (!gate) return true
+    try {
+      return await gate.beforeNext()
+    } catch {
+      return false
+    }
+  }
+
+  async function next() {
+    if (isMoving.current) return
+    isMoving.current = true
+    setBusy(true)
+    setError(null)
+    const mayPass = await passGate()
+    if (mayPass && isLast) {
+      // Busy to the end: the library opens only once the server knows that setup is over.
+      logFirstUseEvent('first_use.open_library', { step, index: number })
+      onComplete(libraryPercent)
+      return
+    }
+    isMoving.current = false
+    setBusy(false)
+    // Unless the user went back meanwhile.
+    if (mayPass) setIndex((now) => (now === index ? index + 1 : now))
+  }
+
+  function back() {
+    setError(null)
+    setIndex(index - 1)
+  }
+
+  const pages: Record<FirstUseStep, () => ReactNode> = {
+    welcome: () => <WelcomeStep />,
+    models: () => <ModelsStep data={data} downloads={downloads} ready={ready} />,
+    voiceMemos: () => <VoiceMemosStep data={data} />,
+    notes: () => <NotesStep data={data} />,
+    name: () => <TermsAndProfileStep data={data} />,
+    show: () => (
+      <>
+        {stage === 'models' && <ModelsWaitPanel data={data} downloads={downloads} ready={ready} />}
+        {(stage === 'terms' || stage === 'nothing') && <p className="text-soft">{text('show', stage)}</p>}
+      </>
+    ),
+  }
+
+  const counter = text('common', 'counter', { step: number, steps: FIRST_USE_STEPS.length })
+  const isAfterModels = step === 'voiceMemos' || step === 'notes' || step === 'name'
+  const note = isAfterModels && downloadNote(ready, percent, words)
+  const column = mergeClassNames('mx-auto w-full max-w-[45rem] px-6', step === 'show' && 'max-w-[48rem]')
+
+  return (
+    <main className="flex h-full flex-col">
+      <div key={step} className="min-h-0 flex-1 overflow-auto">
+        <div className={mergeClassNames(column, 'py-14', step === 'welcome' && 'py-8')}>
+          {step === 'welcome' && (
+            <p className="mb-8 flex items-center gap-3 text-title font-semibold">
+              <AppLogo className="size-10" />
+              Pellucrane
+            </p>
+          )}
+          <p className="text-small text-soft">{counter}</p>
+          <h1 ref={takeFocus} tabIndex={-1} className="text-title font-semibold outline-none">
+            {setupStepTitle(words, step)}
+          </h1>
+          <div
+            role="progressbar"
+            aria-label={counter}
+            aria-valuemin={1}
+            aria-valuemax={FIRST_USE_STEPS.length}
+            aria-valuenow={number}
+            className="mt-3 mb-8 flex gap-1"
+          >
+            {FIRST_USE_STEPS.map(({ key }, place) => (
+              <span
+                key={key}
+                className={mergeClassNames('h-1 flex-1 rounded-full bg-line', place <= index && 'bg-accent')}
+              />
+            ))}
+          </div>
+          {pages[step]()}
+          {note && (
+            <p role="status" className="mt-8 text-small text-soft">
+              {note}
+            </p>
+          )}
+          {error !== null && (
+            <p role="alert" className="mt-4 text-danger select-text">
+              {error}
+            </p>
+          )}
+        </div>
+      </div>
+      <footer className="border-t border-line py-3">
+        <div className={mergeClassNames(column, 'flex justify-between')}>
+          <Button disabled={index === 0} onClick={(event) => !isSecondPress(event) && back()}>
+            <ChevronLeft aria-hidden className="size-4" />
+            {text('common', 'back')}
+          </Button>
+          <Button
+            look="main"
+            disabled={isBusy || !isNextEnabled[step]}
+            onClick={(event) => !isSecondPress(event) && void next()}
+          >
+            {text('common', isLast ? 'finish' : 'next')}
+            {!isLast && <ChevronRight aria-hidden className="size-4" />}
+          </Button>
+        </div>
+      </footer>
+    </main>
+  )
+}
