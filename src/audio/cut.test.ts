@@ -64,6 +64,10 @@ test('a cut that gives nothing says why', async () => {
   await expect(failure({ audioPath: '/no/such.wav' })).rejects.toThrow('Audio not found: /no/such.wav')
   await expect(failure({ endSeconds: 5 })).rejects.toThrow('Cut range must be positive (got 5 to 5)')
   await expect(failure({ startSeconds: -3, endSeconds: -1 })).rejects.toThrow('(got 0 to -1)')
+  for (const audioPath of ['plain.wav', 'aac.m4a'].map(inFolder)) {
+    const afterTheEnd = failure({ audioPath, startSeconds: 9, endSeconds: 11 })
+    await expect(afterTheEnd).rejects.toThrow('ffmpeg produced no audio for the cut')
+  }
   await expect(failure({ audioPath: import.meta.filename })).rejects.toThrow(/^ffmpeg cut failed \(\d+\): \S/)
 })
 

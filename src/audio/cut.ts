@@ -1,16 +1,19 @@
 import { existsSync } from 'node:fs'
 import { parse } from 'node:path'
 import { AAC_ENCODE } from './encodeAac.ts'
+import { NOT_PROBED, probeFileFacts } from './fileFacts.ts'
 import { AAC_CODEC, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
 import { quietFfmpeg } from './runFfmpeg.ts'
 
 /** What an .m4a needs: the first sound track, byte for byte. */
 const COPY_AUDIO = ['-map', '0:a:0', '-c', 'copy']
 
+const noAudioFor = (wanted: string) => `ffmpeg produced no audio for the ${wanted}`
+
 async function writeAudio(args: readonly string[], outputPath: string, wanted: string) {
   const { code, stderr } = await quietFfmpeg([...args, '-y', outputPath])
   if (code !== 0) throw new Error(`ffmpeg cut failed (${code}): ${stderr.trim()}`)
-  if (!isWholeMp4(outputPath)) throw new Error(`ffmpeg produced no audio for the ${wanted}`)
+  if (!isWholeMp4(outputPath)) throw new Error(noAudioFor(wanted))
 }
 
 export const canStreamCopy = (path: string) => readMp4AudioCodec(path) === AAC_CODEC
@@ -35,6 +38,9 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
   const range = ['-ss', start.toFixed(3), '-i', audioPath, '-to', (endSeconds - start).toFixed(3), '-vn']
   const codec = streamCopied ? COPY_AUDIO : AAC_ENCODE
   await writeAudio([...range, ...codec], outputPath, 'cut')
+  // After the end of the recording ffmpeg finds nothing, writes that down, and tells of success.
+  const facts = await probeFileFacts(outputPath)
+  if (facts !== NOT_PROBED && facts.durationSeconds === null) throw new Error(noAudioFor('cut'))
   return { path: outputPath, streamCopied }
 }
 
