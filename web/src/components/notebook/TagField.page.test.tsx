@@ -35,6 +35,17 @@ test('the offers open when they are asked for, and go when a tag is chosen, by E
   await areGone()
 })
 
+test('a tag that is being typed stays when a recording takes its words-only track’s place', async () => {
+  const { server } = await openWindow({}, [wireRecording({ id: 'note:1' })])
+  await userEvent.click(field)
+  await userEvent.keyboard('sum')
+  server.recordings = [wireRecording({ id: 'rec:1', madeOn: 'note:1' })]
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(() => document.querySelector('[data-id="rec:1"]')).not.toBeNull()
+  await userEvent.keyboard('mer{Enter}')
+  await expect.element(removeButton('summer')).toBeInTheDocument()
+})
+
 test('the arrow keys bring each offer into view', async () => {
   await openWindow()
   await userEvent.click(field)

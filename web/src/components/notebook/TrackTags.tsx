@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import { type MouseEvent, useRef } from 'react'
 import { isReservedTag } from '#shared/tags.ts'
+import { trackKey } from '../../data/takeover.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useLibrary } from '../../state/library.tsx'
@@ -32,7 +33,12 @@ export function TrackTags({ recording }: { recording: UiRecording }) {
           </button>
         </span>
       ))}
-      <TagField key={id} ref={field} own={own} onAdd={(tag) => dispatch({ type: 'ADD_TAG', id, tag })} />
+      <TagField
+        key={trackKey(recording)}
+        ref={field}
+        own={own}
+        onAdd={(tag) => dispatch({ type: 'ADD_TAG', id, tag })}
+      />
     </div>
   )
 }
