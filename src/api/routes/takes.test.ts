@@ -180,6 +180,8 @@ test('typed words are a track, and belong to the recording that is made on it', 
   const longer = [...words, { t: 0, text: 'and a boat' }]
   const saved = await put(`recordings/${note}/transcript`, { segments: longer, knownSegments: words })
   expect(saved).toMatchObject({ id: begun.id, transcript: { segments: longer } })
+  await put('recordings/labels', { items: [{ id: note, tags: ['summer'], knownTags: [] }] })
+  expect(await get(begun.id)).toMatchObject({ tags: ['summer'] })
   expect((await post('new-recording', { ...MONO, fromNote: 'take:1' })).body).toMatchObject({
     title: expect.stringMatching(/^New Recording, /),
   })
