@@ -25,6 +25,10 @@ const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', '
 
 /** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
 const OFFERED = [
+  'dialogs/WindowDialogs.tsx',
+  'firstUse/firstUse.ts',
+  'firstUse/onboarding.ts',
+  'firstUse/useOnboarding.ts',
   'help/helpEditMode.ts',
   'player/EffectsPopover.tsx',
   'player/heldAudio.ts',
@@ -46,6 +50,7 @@ const OFFERED = [
   'sharing/VideoSaveStatus.tsx',
   'sharing/shareCommands.ts',
   'sharing/shareTarget.ts',
+  'topBar/AppMenuBar.tsx',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',
   'tuner/TunerButton.tsx',

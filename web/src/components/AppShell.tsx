@@ -1,28 +1,20 @@
-import { useEffect, useState } from 'react'
-import type { StartupVerdict } from '#shared/startup.ts'
-import { fetchStartup } from '../data/api/startup.ts'
+import { useEffect } from 'react'
 import { onServerContact, serverContact, watchServer } from '../data/serverContact.ts'
 import { useLibrary } from '../state/library.tsx'
 import { chooseScreen } from './chooseScreen.ts'
+import { WindowDialogs } from './dialogs/WindowDialogs.tsx'
+import { useOnboarding } from './firstUse/useOnboarding.ts'
 import { MainView } from './MainView.tsx'
-import { RecordingPill } from './recording/RecordingPill.tsx'
-import { ThemeButton } from './topBar/ThemeButton.tsx'
-import { TopBar } from './topBar/TopBar.tsx'
+import { AppMenuBar } from './topBar/AppMenuBar.tsx'
+import { UpdateBanner } from './UpdateBanner.tsx'
 
-/** Until the server says otherwise, the library may be opened. */
-function useStartup() {
-  const [startup, setStartup] = useState<StartupVerdict>({ kind: 'ok' })
-  useEffect(() => {
-    fetchStartup().then(setStartup, () => {})
-  }, [])
-  return startup
-}
-
-/** The window's frame. The notebook brings a top bar of its own. */
+/** The window's frame. The notebook brings a top bar of its own, and setup has none. */
 export function AppShell() {
   const { state, refresh } = useLibrary()
-  const startup = useStartup()
-  const screen = chooseScreen(state)
+  const { startup, onboarding, complete } = useOnboarding()
+  const screen = chooseScreen(onboarding, state)
+  const isBlocked = startup.kind !== 'ok'
+  const isSetUp = isBlocked || onboarding === 'done'
 
   useEffect(watchServer, [])
   useEffect(
@@ -35,15 +27,12 @@ export function AppShell() {
 
   return (
     <div className="flex h-full flex-col">
-      {(startup.kind !== 'ok' || screen !== 'notebook') && (
-        <TopBar>
-          <RecordingPill />
-          <ThemeButton data-help="settings-top-bar/sun-or-moon" tip={false} />
-        </TopBar>
-      )}
+      <UpdateBanner />
+      {isSetUp && (isBlocked || screen !== 'notebook') && <AppMenuBar />}
       <div className="min-h-0 flex-1">
-        <MainView startup={startup} screen={screen} />
+        <MainView startup={startup} screen={screen} onSetUp={complete} />
       </div>
+      <WindowDialogs isSetUp={isSetUp} />
     </div>
   )
 }

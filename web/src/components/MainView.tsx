@@ -1,14 +1,22 @@
+import type { ComponentProps } from 'react'
 import type { StartupVerdict } from '#shared/startup.ts'
 import { useKeyboardShortcuts } from '../state/library.tsx'
 import type { chooseScreen } from './chooseScreen.ts'
+import { FirstUseWizard } from './firstUse/FirstUseWizard.tsx'
 import { FullDiskAccess } from './noLibrary/FullDiskAccess.tsx'
 import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
 import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
 
+/** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
+function Notebook() {
+  useKeyboardShortcuts()
+  return <NotebookView />
+}
+
 const SCREENS = {
-  notebook: NotebookView,
+  notebook: Notebook,
   'full-disk-access': FullDiskAccess,
   'load-error': LoadError,
   // Most libraries are there before anybody could read this, so it takes its time to appear.
@@ -22,12 +30,13 @@ const SCREENS = {
 interface MainViewProps {
   startup: StartupVerdict
   screen: ReturnType<typeof chooseScreen>
+  onSetUp: ComponentProps<typeof FirstUseWizard>['onComplete']
 }
 
-export function MainView({ startup, screen }: MainViewProps) {
-  useKeyboardShortcuts()
+export function MainView({ startup, screen, onSetUp }: MainViewProps) {
   usePlaybackEngine()
   if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
+  if (screen === 'setup') return <FirstUseWizard onComplete={onSetUp} />
   const Screen = SCREENS[screen]
   return <Screen />
 }

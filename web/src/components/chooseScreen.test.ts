@@ -15,5 +15,12 @@ test.each([
   ['no server, before anything was read', [], { loadStatus: 'error', loadError: UNREACHABLE }, 'load-error'],
   ['no server any more', FULL, { loadStatus: 'error', loadError: UNREACHABLE }, 'notebook'],
 ] as const)('%s', (_what, recordings, known, screen) => {
-  expect(chooseScreen(library(recordings, known))).toBe(screen)
+  expect(chooseScreen('done', library(recordings, known))).toBe(screen)
+})
+
+test('the library shows only once setup is known to be over', () => {
+  const screens = (['checking', 'needed'] as const).map((onboarding) =>
+    chooseScreen(onboarding, library(FULL)),
+  )
+  expect(screens).toEqual(['loading', 'setup'])
 })

@@ -1,19 +1,21 @@
 import { UNREACHABLE } from '../data/api/requests.ts'
 import type { LibraryState } from '../state/libraryState.ts'
+import type { OnboardingState } from './firstUse/firstUse.ts'
 
 /** What an error says when macOS keeps the app from Voice Memos, as far as is known. */
 export const FULL_DISK_ACCESS_PATTERN =
   /not found|permission|EACCES|EPERM|denied|Group Containers|synced store|Full Disk Access|unable to open database/i
 
 /**
- * What fills the window once this build may open the library. There is no setup yet: a library whose setup isn't
- * complete shows all the same. One that is on screen stays there while it's loaded anew or the server is away.
+ * What fills the window once this build may open the library. One that is on screen stays there while it's loaded anew or
+ * the server is away.
  */
-export function chooseScreen({
-  loadStatus,
-  loadError,
-  recordings,
-}: Pick<LibraryState, 'loadStatus' | 'loadError' | 'recordings'>) {
+export function chooseScreen(
+  onboarding: OnboardingState,
+  { loadStatus, loadError, recordings }: Pick<LibraryState, 'loadStatus' | 'loadError' | 'recordings'>,
+) {
+  if (onboarding === 'needed') return 'setup'
+  if (onboarding === 'checking') return 'loading'
   const isShown = recordings.length > 0
   if (loadStatus === 'ready' || (isShown && loadStatus !== 'error')) return 'notebook'
   if (loadStatus !== 'error') return 'loading'

@@ -42,6 +42,9 @@ export function usePreferences() {
 /** Whether those who get a link are told who sends it. */
 export const useHasName = () => isProfileComplete(useContext(SettingsContext).stored.profile ?? null)
 
+/** Where the user can be answered, if they have said so. */
+export const useOwnEmail = () => useContext(SettingsContext).stored.profile?.email ?? null
+
 /** What the two triage tags are called, what an empty name falls back to, and how to rename one. */
 export function useTriageLabels() {
   const { stored, renameTriage: rename } = useContext(SettingsContext)

@@ -4,6 +4,7 @@ import { expect, onTestFinished } from 'vitest'
 import type { ApiRecording } from '#shared/apiRecording.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import { AppRoot } from '../AppRoot.tsx'
+import { rememberSetupDone } from '../components/firstUse/onboarding.ts'
 import { madeUpServer } from './madeUpServer.ts'
 import { wireRecording } from './recordings.ts'
 
@@ -13,6 +14,7 @@ const TWO = [wireRecording({ id: 'A' }), wireRecording({ id: 'B' })]
 export async function openWindow(settings: StoredSettings = {}, recordings: ApiRecording[] = TWO) {
   const server = madeUpServer(recordings)
   server.settings = settings
+  rememberSetupDone()
   const place = document.body.appendChild(document.createElement('div'))
   // As high as the window, like the page's own.
   place.id = 'root'

@@ -1,6 +1,7 @@
 import { BUILDS_PAGE } from '#shared/buildSettings.ts'
 import type { StartupVerdict } from '#shared/startup.ts'
-import { buttonClass } from '../controls/Button.tsx'
+import { START_OVER_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { Button, buttonClass } from '../controls/Button.tsx'
 import { Notice } from './Notice.tsx'
 
 type Trouble = Exclude<StartupVerdict, { kind: 'ok' }>
@@ -18,10 +19,14 @@ export function LibraryNeedsAttention({ status }: { status: Trouble }) {
       hasLogo
       heading={isNewer ? 'This library was made by a newer Pellucrane' : 'This library needs attention'}
       actions={
-        <a className={buttonClass('main')} href={BUILDS_PAGE} target="_blank" rel="noreferrer">
-          Get the latest build
-        </a>
+        <>
+          <a className={buttonClass('main')} href={BUILDS_PAGE} target="_blank" rel="noreferrer">
+            Get the latest build
+          </a>
+          <Button onClick={() => sayOnWindow(START_OVER_EVENT)}>Start over…</Button>
+        </>
       }
+      note="Starting over sets this Mac up again from scratch. Your Voice Memos are never touched — only what Pellucrane worked out about them."
     >
       {isNewer ? (
         newerText(status.profileAppVersion)

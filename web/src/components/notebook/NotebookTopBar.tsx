@@ -3,7 +3,7 @@ import { TopBar } from '../topBar/TopBar.tsx'
 import { TunerButton } from '../tuner/TunerButton.tsx'
 
 export const NotebookTopBar = () => (
-  <TopBar>
+  <TopBar helpId="notebook-top-bar">
     <TunerButton />
     <ThemeButton data-help="notebook-top-bar/sun-or-moon" />
   </TopBar>

@@ -1,9 +1,10 @@
 import { ContextMenu } from 'radix-ui'
 import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
+import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { shareTargetOf } from '../sharing/shareTarget.ts'
 import { rowMenuIds, trackMenuItems } from './panel.ts'
-import { TrackMenuEntries, useMenuChoice } from './TrackMenuEntries.tsx'
+import { TrackMenuEntries } from './TrackMenuEntries.tsx'
 
 const rowOf = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null

@@ -1,27 +1,11 @@
 import { ChevronRight } from 'lucide-react'
 import type { ContextMenu, DropdownMenu } from 'radix-ui'
-import { Fragment, useRef } from 'react'
+import { Fragment } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { MenuCommand } from '../../state/trackCommands.ts'
 import type { ShareCommand } from '../sharing/shareCommands.ts'
 import type { ShareTarget } from '../sharing/shareTarget.ts'
-
-/** What is chosen in a menu is done once the focus is back, so that a question about it can leave it there again. */
-export function useMenuChoice(returnFocus: () => void) {
-  const chosen = useRef<(() => void) | null>(null)
-  return {
-    choose(deed: () => void) {
-      chosen.current = deed
-    },
-    onCloseAutoFocus(event: Event) {
-      event.preventDefault()
-      returnFocus()
-      chosen.current?.()
-      chosen.current = null
-    },
-  }
-}
 
 interface TrackMenuEntriesProps {
   /** The menu they stand in. */

@@ -1,0 +1,86 @@
+import { LoaderCircle } from 'lucide-react'
+import { useId, useState } from 'react'
+import { requestStartOver } from '../../data/api/app.ts'
+import { Button } from '../controls/Button.tsx'
+import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { armFirstUse } from '../firstUse/onboarding.ts'
+import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from './startOver.ts'
+
+/** Asks for a typed word, since nothing brings back what is wiped. */
+export function StartOverDialog({ onClose }: { onClose: () => void }) {
+  const id = useId()
+  const [typed, setTyped] = useState('')
+  const [phase, setPhase] = useState<'asking' | 'running' | 'failed'>('asking')
+  const isRunning = phase === 'running'
+  const canStart = resetConfirmed(typed) && !isRunning
+
+  const start = async () => {
+    if (!canStart) return
+    setPhase('running')
+    try {
+      await startOverAndReload({
+        startOver: requestStartOver,
+        armFirstUse,
+        reload: () => window.location.reload(),
+      })
+    } catch (error) {
+      console.error('start over failed', error)
+      setPhase('failed')
+    }
+  }
+
+  return (
+    <DialogFrame
+      role="alertdialog"
+      aria-labelledby={`${id}title`}
+      aria-describedby={`${id}body`}
+      onClose={isRunning ? null : onClose}
+    >
+      <form
+        className="grid gap-3 p-4"
+        onSubmit={(event) => {
+          event.preventDefault()
+          void start()
+        }}
+      >
+        <h2 id={`${id}title`} className="font-semibold">
+          Start over?
+        </h2>
+        <p id={`${id}body`} className="text-soft select-text">
+          This removes everything Pellucrane has made on this Mac (titles, tags, transcripts, notes and
+          settings) and takes you back to setup. Your recordings in Voice Memos and your notes in Apple Notes
+          are not touched. The downloaded models stay.
+        </p>
+        <label className="grid gap-1">
+          <span>
+            Type <code className="font-mono">{RESET_CONFIRM_WORD}</code> to confirm
+          </span>
+          <input
+            type="text"
+            className="field h-8 px-2"
+            spellCheck={false}
+            autoCapitalize="off"
+            autoComplete="off"
+            disabled={isRunning}
+            value={typed}
+            onChange={(event) => setTyped(event.target.value)}
+          />
+        </label>
+        {phase === 'failed' && (
+          <p role="alert">That did not finish. Quit and reopen the app, then try again.</p>
+        )}
+        <div className="flex justify-end gap-2">
+          <Button disabled={isRunning} onClick={onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" look="danger" disabled={!canStart}>
+            {isRunning && (
+              <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
+            )}
+            Start over
+          </Button>
+        </div>
+      </form>
+    </DialogFrame>
+  )
+}

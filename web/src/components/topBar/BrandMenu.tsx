@@ -1,0 +1,47 @@
+import { DropdownMenu } from 'radix-ui'
+import { Fragment, useRef } from 'react'
+import { AppLogo } from '../controls/AppLogo.tsx'
+import { useMenuChoice } from '../controls/useMenuChoice.ts'
+import { useAppMenu } from './useAppMenu.ts'
+
+/** The app's menu, behind its logo. */
+export function BrandMenu({ helpId }: { helpId: string }) {
+  const items = useAppMenu()
+  const button = useRef<HTMLButtonElement>(null)
+  const { choose, onCloseAutoFocus } = useMenuChoice(() => button.current?.focus())
+  return (
+    <DropdownMenu.Root>
+      <DropdownMenu.Trigger
+        ref={button}
+        aria-label="Pellucrane menu"
+        data-help={helpId}
+        className="-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semibold hover:bg-raised"
+      >
+        <AppLogo className="size-5" />
+        Pellucrane
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content
+          className="menu"
+          align="start"
+          sideOffset={4}
+          onCloseAutoFocus={onCloseAutoFocus}
+        >
+          {items.map(({ label, shortcut, disabled = false, separatorBefore, select }) => (
+            <Fragment key={label}>
+              {separatorBefore && <DropdownMenu.Separator className="menu-line" />}
+              <DropdownMenu.Item className="menu-item" disabled={disabled} onSelect={() => choose(select)}>
+                {label}
+                {shortcut && (
+                  <span aria-hidden className="ml-auto pl-6 text-faint">
+                    {shortcut}
+                  </span>
+                )}
+              </DropdownMenu.Item>
+            </Fragment>
+          ))}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  )
+}
