@@ -5,13 +5,11 @@ import { PRIVACY_URL, TERMS_ACCEPTANCE, TERMS_URL, termsAccepted } from '../../d
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { EditablePage } from './EditablePage.tsx'
 import { ProfileFields } from './ProfileFields.tsx'
-import { type PageLook, renderPageLines } from './renderSetupPage.tsx'
+import { CALM_LOOK, renderPageLines } from './renderSetupPage.tsx'
 import type { SetupStepData } from './setupStepData.ts'
 import { TickBox } from './TickBox.tsx'
 import { useSavedSwitch } from './useSavedSwitch.ts'
 import { useStepSaves } from './useStepSaves.ts'
-
-const LOOK: PageLook = { paragraph: 'text-soft', bold: 'font-semibold text-text' }
 
 const linkTo = (address: string) => (words: string) => (
   <a href={address} target="_blank" rel="noreferrer" className="text-accent underline">
@@ -48,14 +46,14 @@ export function TermsAndProfileStep({ data }: { data: SetupStepData }) {
   return (
     <EditablePage
       section="name"
-      look={LOOK}
+      look={CALM_LOOK}
       controls={{
         profile: () => (
           <ProfileFields draft={draft} errors={errors} onChange={setTyped} onBlur={saveProfile} setup />
         ),
         terms: (lines, isFirst) => (
           <div className={isFirst ? '' : 'mt-5'}>
-            <TickBox box={agreement}>{renderPageLines(lines, LOOK.bold, TERMS_LINKS)}</TickBox>
+            <TickBox box={agreement}>{renderPageLines(lines, CALM_LOOK.bold, TERMS_LINKS)}</TickBox>
           </div>
         ),
       }}
