@@ -1,8 +1,7 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { type ApiServerOptions, startApiServer } from '../src/api/server.ts'
 import { currentProduct } from '../src/app/product.ts'
-import { readJsonFile } from '../src/filesystem/jsonFile.ts'
+import { readJsonFile, replaceFile } from '../src/filesystem/jsonFile.ts'
 import { isRecord } from '../src/shared/isRecord.ts'
 
 export const apiPortFile = (dataFolder: string) => join(dataFolder, 'api-port.json')
@@ -16,8 +15,7 @@ export function readSavedApiPort(dataFolder: string) {
 /** Without it the next start only has less to go by. */
 export function saveApiPort(dataFolder: string, port: number) {
   try {
-    mkdirSync(dataFolder, { recursive: true })
-    writeFileSync(apiPortFile(dataFolder), JSON.stringify({ port }))
+    replaceFile(apiPortFile(dataFolder), JSON.stringify({ port }))
   } catch {}
 }
 

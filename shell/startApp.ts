@@ -7,6 +7,7 @@ import { WORKBENCH_LOGS_DIR } from '../src/filesystem/paths.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { bootstrap } from './bootstrap.ts'
+import { claimDataFolder } from './claimDataFolder.ts'
 import { createDesktopApp } from './desktopApp.ts'
 import type { ShellHost } from './host/shellHost.ts'
 import { installAppMenu } from './menu.ts'
@@ -41,6 +42,11 @@ export async function startApp(host: ShellHost) {
   try {
     showOwnDockIcon(host)
     const logFile = logToFile(WORKBENCH_LOGS_DIR)
+    if (!(await claimDataFolder(host.dataFolder()))) {
+      logger.warn('shell.already_running', { userData: host.dataFolder() })
+      // Not in order: that would clear what the other one has in hand.
+      return host.exit(0)
+    }
     installAppMenu(app)
     tellOfStart(host, logFile)
     if (isMac()) {

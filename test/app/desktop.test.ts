@@ -81,6 +81,18 @@ test('both products run at once, and one goes on when the other quits', async ()
   expect(await pro.quit()).toBe(0)
 })
 
+test('started twice, it runs once, and its page keeps the address that its unsaved words lie at', async () => {
+  await makeMemoLibrary(['first'])
+  const { page, quit } = await startDesktopApp()
+  const { origin } = new URL(page.url())
+  await expect(startDesktopApp()).rejects.toThrow('ended before it had a window')
+  await page.reload()
+  await rows(page).first().waitFor()
+  expect(await quit()).toBe(0)
+  const again = await startDesktopApp()
+  expect(new URL(again.page.url()).origin).toBe(origin)
+})
+
 const makeNewerIndex = () => {
   const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
   setUserVersion(index, 99)
