@@ -1,13 +1,31 @@
 import { spawn } from 'node:child_process'
+import { connect } from 'node:net'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
 
 /** Whether someone sits before this machine and could see a window. */
 export const hasDisplay = () => Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
-/** The environment of a program with a window. Without a display it gets one in memory, which ends with that program. */
-export async function withDisplay(): Promise<NodeJS.ProcessEnv> {
-  if (hasDisplay()) return process.env
+/** How a program that needs no key says hello to a display: the order of its bytes, and version 11 of the protocol. */
+const HELLO = Uint8Array.of(0x6c, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0)
+
+/**
+ * A display in memory goes when the last program leaves it, so one that nobody ever came to would stay for good. This
+ * process comes first, and leaves however it ends.
+ */
+function visitDisplay(number: string) {
+  const visit = connect(`/tmp/.X11-unix/X${number}`)
+  visit
+    .on('error', () => {})
+    .resume()
+    .unref()
+  visit.write(HELLO)
+  return () => void visit.destroy()
+}
+
+/** The environment of a program with a window. Without a display it gets one in memory, which `leave` gives up. */
+export async function openDisplay(): Promise<{ env: NodeJS.ProcessEnv; leave: () => void }> {
+  if (hasDisplay()) return { env: process.env, leave: () => {} }
   // A first look at the display is no program's end yet, hence the seconds before it goes.
   const args = ['-displayfd', '3', '-terminate', '5', '-nolisten', 'tcp', '-screen', '0', '1440x900x24']
   const server = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'], detached: true })
@@ -19,5 +37,5 @@ export async function withDisplay(): Promise<NodeJS.ProcessEnv> {
   })
   answer.destroy()
   server.unref()
-  return { ...process.env, DISPLAY: `:${number}` }
+  return { env: { ...process.env, DISPLAY: `:${number}` }, leave: visitDisplay(number) }
 }

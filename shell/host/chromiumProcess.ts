@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
-import { withDisplay } from './chromiumDisplay.ts'
+import { openDisplay } from './chromiumDisplay.ts'
 import { chromiumPath } from './chromiumPath.ts'
 import { ChromiumPipe } from './chromiumPipe.ts'
 
@@ -32,8 +32,9 @@ export interface ChromiumProcess {
 /** A Chromium of our own beside the user's. It ends with this process, however that ends. */
 export async function startChromium(flags: readonly string[]): Promise<ChromiumProcess> {
   const isRoot = process.getuid?.() === 0
+  const { env, leave } = await openDisplay()
   const child: ChildProcess = spawn(chromiumPath(), [...FLAGS, ...(isRoot ? ROOT_FLAGS : []), ...flags], {
-    env: await withDisplay(),
+    env,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
     // A Ctrl-C is for the app, which lets the page leave first.
     detached: true,
@@ -43,6 +44,7 @@ export async function startChromium(flags: readonly string[]): Promise<ChromiumP
     () => pipe.end(new Error('The window is closed')),
     (error) => pipe.end(error),
   )
+  gone.then(leave)
   const end = async () => {
     pipe.send('Browser.close').catch(() => {})
     const timer = setTimeout(() => child.kill('SIGKILL'), GOODBYE_MS)
