@@ -6,6 +6,7 @@ import { openServerIndex, startTestServer, type TestServerOptions } from '../../
 import { makeCommand } from '../../../test/standIns.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { getProcessingRequest } from '../../database/processingRequests.ts'
+import { listSavedTexts } from '../../database/savedTexts.ts'
 import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
@@ -185,6 +186,18 @@ test('typed words are a track, and belong to the recording that is made on it', 
   expect((await post('new-recording', { ...MONO, fromNote: 'take:1' })).body).toMatchObject({
     title: expect.stringMatching(/^New Recording, /),
   })
+})
+
+test('a window that comes back late with its typed words loses nobody the newer ones', async () => {
+  const { index, post, put } = await startRecorder()
+  const typed = (...lines: string[]) => lines.map((text) => ({ t: 0, text }))
+  const { id } = (await post('new-note', { segments: typed('Low tide') })).body
+  await post('new-note', { id, segments: typed('Low tide', 'high hopes') })
+  const copies = () => listSavedTexts(index, id).map(({ text }) => text)
+  expect(copies()).toEqual([])
+  await put(`recordings/${id}/transcript`, { segments: typed('From the phone') })
+  await post('new-note', { id, segments: typed('Low tide', 'high hopes') })
+  expect(copies()).toEqual(['From the phone'])
 })
 
 test('a recording is made on no file outside the takes', async () => {

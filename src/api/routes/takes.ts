@@ -1,6 +1,9 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
+import { keepText } from '../../database/savedTexts.ts'
 import { liveTakeCount, nextTakeNumber } from '../../database/takes.ts'
+import { withTransaction } from '../../database/transaction.ts'
+import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isDiskFull } from '../../filesystem/isDiskFull.ts'
@@ -129,7 +132,14 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
   const id = isChosen ? String(body.id) : `${WORDS_ONLY_PREFIX}${randomUUID()}`
   const now = new Date()
   // The sidecar is what makes it a track, so it comes last: there's never one without its words.
-  server.withIndex((index) => updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' }))
+  server.withIndex((index) =>
+    withTransaction(index, () => {
+      const stored = getTranscript(index, id)
+      // Whoever had no answer may have been away for days, while the track got other words.
+      if (stored && hasUserWords(stored) && !text.startsWith(stored.text)) keepText(index, stored)
+      updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' })
+    }),
+  )
   mkdirSync(server.takes.folder, { recursive: true })
   writeTakeSidecar(server.takes.folder, id, {
     parentSourceId: null,
