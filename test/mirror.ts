@@ -15,13 +15,16 @@ const sendRest: Answer = (response, file, { headers }) => {
   response.end(file.subarray(start))
 }
 
-/** Serves a file under every address, as the mirrors of models do. The first requests get the answers given here. */
-export async function startMirror(file: Buffer, ...answers: Answer[]) {
+/**
+ * Serves a file under every address, as the mirrors of models do, or another one under each. The first requests get the
+ * answers given here.
+ */
+export async function startMirror(file: Buffer | ((path: string) => Buffer), ...answers: Answer[]) {
   const requests: IncomingMessage[] = []
   const server = createServer((request, response) => {
     requests.push(request)
     const answer = answers.shift() ?? sendRest
-    answer(response, file, request)
+    answer(response, typeof file === 'function' ? file(request.url ?? '') : file, request)
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
   onTestFinished(() => {

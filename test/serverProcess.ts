@@ -7,17 +7,19 @@ import { repoRoot } from '../src/filesystem/repoRoot.ts'
 export const CHECKOUT = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
 const MAIN = join(CHECKOUT, 'dist', 'src', 'api', 'main.js')
 
-interface ServerFolders {
+interface ServerOptions {
   home: string
   /** Of Voice Memos. */
   store: string
   /** Any free one unless given. */
   port?: number
+  /** For Node, before the server. */
+  nodeOptions?: readonly string[]
 }
 
 /** Runs the built server as a process of its own, which can be killed and shares no time with who asks it. */
-export async function startServerProcess({ home, store, port = 0 }: ServerFolders) {
-  const server = spawn(process.execPath, [MAIN], {
+export async function startServerProcess({ home, store, port = 0, nodeOptions = [] }: ServerOptions) {
+  const server = spawn(process.execPath, [...nodeOptions, MAIN], {
     env: {
       ...process.env,
       PELLUCRANE_HOME: home,

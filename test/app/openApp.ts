@@ -1,36 +1,23 @@
 import { join } from 'node:path'
-import { type Browser, chromium, type Page } from 'playwright'
-import { afterAll, beforeAll, expect, inject, onTestFinished } from 'vitest'
-import { chromiumPath } from '../../shell/host/chromiumPath.ts'
+import type { Page } from 'playwright'
+import { expect, inject, onTestFinished } from 'vitest'
 import { openWorkbenchIndex } from '../../src/database/open.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
+import { markFirstUseComplete } from '../../src/profile/firstUse.ts'
 import { startServerProcess } from '../serverProcess.ts'
+import { openPage, SERVER_PORT } from './openPage.ts'
 
-/** Below those that systems lend to connections, so that a server that was stopped finds its own free again. */
-const port = 20_000 + (process.pid % 10_000)
-
-let browser: Browser
-beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: chromiumPath() })
-})
-afterAll(() => browser.close())
-
-/** The whole app with a home of its own, as a user finds it who starts it for the first time. */
+/** The whole app with a home of its own, as a user finds it who has just been through setup. */
 export async function openApp() {
   const home = makeTempFolder('pellucrane-app-home-')
-  const start = () => startServerProcess({ home, store: inject('store'), port })
+  markFirstUseComplete(join(home, 'profile.json'))
+  const start = () => startServerProcess({ home, store: inject('store'), port: SERVER_PORT })
   let server = await start()
-  const context = await browser.newContext({ viewport: { width: 1280, height: 840 } })
-  const page = await context.newPage()
-  const failures: Error[] = []
-  page.on('pageerror', (error) => failures.push(error))
   onTestFinished(async () => {
-    await context.close()
     await server.kill()
     removeFolder(home)
-    expect(failures).toEqual([])
   })
-  await page.goto(server.origin)
+  const page = await openPage(server.origin, { isSetUp: true })
   await rows(page).first().waitFor()
   return {
     page,
