@@ -40,6 +40,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
     summary: { available: true, count: 812, earliestYear: 2009, latestYear: 2026, totalBytes: 1e9 },
     /** What it's at by itself. */
     processingId: null as string | null,
+    /** What it answers to these, like `POST support`, whatever it would say otherwise. */
+    replies: {} as Record<string, unknown>,
     /** What was asked so far, without the lists. */
     edits: [] as unknown[],
     /** How often the whole list was asked for. */
@@ -145,7 +147,9 @@ export function madeUpServer(recordings: ApiRecording[]) {
     const wait = held.get(path)
     held.delete(path)
     // The list is read when it's asked for, an edit takes effect when it's answered.
-    const early = method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined
+    const early =
+      server.replies[`${method} ${path}`] ??
+      (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
     await wait
     if (path === 'recordings') return sendList(early, init)
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})

@@ -10,11 +10,8 @@ import { wireRecording } from './recordings.ts'
 
 const TWO = [wireRecording({ id: 'A' }), wireRecording({ id: 'B' })]
 
-/** The whole window with these recordings, until the test ends. */
-export async function openWindow(settings: StoredSettings = {}, recordings: ApiRecording[] = TWO) {
-  const server = madeUpServer(recordings)
-  server.settings = settings
-  rememberSetupDone()
+/** Shows the whole window until the test ends. */
+export function showWindow() {
   const place = document.body.appendChild(document.createElement('div'))
   // As high as the window, like the page's own.
   place.id = 'root'
@@ -24,6 +21,15 @@ export async function openWindow(settings: StoredSettings = {}, recordings: ApiR
     place.remove()
   })
   root.render(<AppRoot />)
+  return place
+}
+
+/** The window of a user who has these recordings, and setup behind them. */
+export async function openWindow(settings: StoredSettings = {}, recordings: ApiRecording[] = TWO) {
+  const server = madeUpServer(recordings)
+  server.settings = settings
+  rememberSetupDone()
+  const place = showWindow()
   const rows = () => place.querySelectorAll('[data-id]')
   await expect.poll(() => rows().length).toBeGreaterThan(0)
   return {
