@@ -62,6 +62,21 @@ test.each([
   },
 )
 
+test('who goes to another track no longer waits for the microphone: nothing is recorded unasked', async () => {
+  const machine = stubMicrophone({ isThere: false })
+  const { server } = await openWindow({}, [wireRecording({ id: 'A' }), wireRecording({ id: 'B' })])
+  const open = (id: string) => userEvent.click(document.querySelector(`[data-id="${id}"]`) as HTMLElement)
+  await open('A')
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Open Sound Settings')).toBeInTheDocument()
+  await open('B')
+  machine.isThere = true
+  window.dispatchEvent(new Event('focus'))
+  await open('A')
+  await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+  expect(server.edits).toEqual([])
+})
+
 test('a recording that cannot begin says why, until the next one does', async () => {
   stubMicrophone()
   const { server, says } = await openWindow()

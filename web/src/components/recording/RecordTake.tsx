@@ -1,5 +1,5 @@
 import './recording.css'
-import { useRef } from 'react'
+import { useEffect, useRef } from 'react'
 import { flushSync } from 'react-dom'
 import { elapsedClock } from '#shared/clock.ts'
 import { takeNames } from '../../data/edition.ts'
@@ -57,9 +57,13 @@ export function RecordTake({ recordingId, beforeStart }: RecordTakeProps) {
     // It has taken the place of what was pressed.
     recordRef.current?.focus()
   }
-  if (isOwn && (phase === 'needs-microphone' || phase === 'needs-input')) {
+  const need = isOwn && (phase === 'needs-microphone' || phase === 'needs-input') ? phase : null
+  const isWaiting = need !== null
+  // Out of sight, it would begin long after anybody expects it.
+  useEffect(() => (isWaiting ? dismiss : undefined), [isWaiting, dismiss])
+  if (need) {
     return (
-      <MicrophoneStep need={phase} text={STEP_TEXTS[phase]}>
+      <MicrophoneStep need={need} text={STEP_TEXTS[need]}>
         <Button onClick={giveUp}>Not now</Button>
       </MicrophoneStep>
     )
