@@ -19,25 +19,22 @@ export async function leftAtChanges(folder: string, work: () => Promise<unknown>
     fs.cpSync(folder, copy, { recursive: true, filter: (path) => !path.endsWith('-shm') })
     return Reflect.apply(change, self, args)
   }
+  const watched = <Changes extends object>(changes: Changes) =>
+    Object.fromEntries(Object.entries(changes).map(([name, change]) => [name, new Proxy(change, { apply })]))
   const { writeFileSync, renameSync, rmSync } = fs
-  const { rm } = fs.promises
-  const put = (changes: object, promised: object) => {
-    Object.assign(fs, changes)
-    Object.assign(fs.promises, promised)
+  const { rm, rename, link, copyFile } = fs.promises
+  const changes = { writeFileSync, renameSync, rmSync }
+  const promised = { rm, rename, link, copyFile }
+  const put = (own: object, ownPromised: object) => {
+    Object.assign(fs, own)
+    Object.assign(fs.promises, ownPromised)
     syncBuiltinESMExports()
   }
-  put(
-    {
-      writeFileSync: new Proxy(writeFileSync, { apply }),
-      renameSync: new Proxy(renameSync, { apply }),
-      rmSync: new Proxy(rmSync, { apply }),
-    },
-    { rm: new Proxy(rm, { apply }) },
-  )
+  put(watched(changes), watched(promised))
   try {
     await work()
   } finally {
-    put({ writeFileSync, renameSync, rmSync }, { rm })
+    put(changes, promised)
   }
   return left
 }

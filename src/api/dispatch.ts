@@ -17,6 +17,7 @@ const parseUrl = ({ url = '/' }: IncomingMessage) => new URL(url.replace(/^[/\\]
 
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 
+/** Also when its client has gone, a change is in hand until its work has ended. */
 async function answerRequest(
   server: ServerState,
   routes: readonly Route[],
@@ -24,6 +25,24 @@ async function answerRequest(
   response: ServerResponse,
 ) {
   if (!isSameOriginRequest(request)) return sendText(response, 403, 'Forbidden')
+  if (!WRITING_METHODS.includes(request.method ?? '')) return route(server, routes, request, response)
+  if (server.restoring) {
+    return sendError(response, 409, 'A snapshot is being restored. Try again in a moment.', 'busy')
+  }
+  server.changesInHand++
+  try {
+    await route(server, routes, request, response)
+  } finally {
+    server.changesInHand--
+  }
+}
+
+async function route(
+  server: ServerState,
+  routes: readonly Route[],
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
   const { method = 'GET' } = request
   if (method === 'OPTIONS') {
     response.writeHead(204)

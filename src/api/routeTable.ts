@@ -19,6 +19,7 @@ import { settingsRoutes } from './routes/settings.ts'
 import { setupRoutes } from './routes/setup.ts'
 import { shareRoutes } from './routes/share.ts'
 import { shareLinkRoutes } from './routes/shareLink.ts'
+import { snapshotRoutes } from './routes/snapshots.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
 import { trackExtraRoutes } from './routes/trackExtras.ts'
@@ -33,6 +34,7 @@ export const ROUTES: readonly Route[] = [
   ...settingsRoutes,
   ...setupRoutes,
   ...profileRoutes,
+  ...snapshotRoutes,
   ...appleNotesRoutes,
   ...containerSyncRoutes,
   ...voiceRoutes,

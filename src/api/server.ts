@@ -11,6 +11,7 @@ import { buildCompositeSource } from '../library/buildSource.ts'
 import { Library, type LibrarySource } from '../library/library.ts'
 import { ensureLibraryHorizon } from '../processing/libraryHorizon.ts'
 import { ensureFirstUseStamped, isFirstUseComplete } from '../profile/firstUse.ts'
+import { finishRestore } from '../profile/replaceProfile.ts'
 import { checkStartup } from '../profile/startupVerdict.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
@@ -52,12 +53,15 @@ function newServerState({
   restorePauseTimeoutMs = RESTORE_PAUSE_TIMEOUT_MS,
   ...hooks
 }: Omit<ApiServerOptions, 'routes'>) {
+  finishRestore()
   const startup = checkStartup()
   const state: ServerState = {
     startup,
     // Only a library that this build may use gets its stamp.
     firstUseComplete: startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete(),
     startOvers: 0,
+    restoring: false,
+    changesInHand: 0,
     restorePauseTimeoutMs,
     library: new Library(
       buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),

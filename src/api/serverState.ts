@@ -10,6 +10,10 @@ export interface ServerState {
   firstUseComplete: boolean
   /** How often the profile was begun anew: what was asked for before must not be done after it. */
   startOvers: number
+  /** A snapshot takes the profile's place. What anybody changed meanwhile would be lost, so all changes are refused. */
+  restoring: boolean
+  /** How many changes are being worked on that somebody asked for. */
+  changesInHand: number
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
   readonly library: Library

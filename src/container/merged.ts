@@ -120,3 +120,10 @@ export const newMergedRecording = (sourceId: string): MergedRecording => ({
 /** The one test of whether a recording belongs in the library. */
 export const isVisibleMerged = ({ hasCreated, state, sourceAvailable }: MergedRecording) =>
   hasCreated && state.value === 'active' && sourceAvailable.value
+
+/** As they were last spelled. */
+export const presentTags = ({ tags }: Pick<MergedRecording, 'tags'>) =>
+  [...tags]
+    .filter(([, { present }]) => present)
+    .sort(([a], [b]) => a.localeCompare(b))
+    .map(([, { displayName }]) => displayName)

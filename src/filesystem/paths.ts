@@ -20,6 +20,8 @@ export const WORKBENCH_AUDIO_DIR = inHome('audio')
 /** Clips and takes exist nowhere else, so they lie beside the index and never in the cache. */
 export const WORKBENCH_SNIPPETS_DIR = inHome('snippets')
 export const WORKBENCH_TAKES_DIR = inHome('takes')
+/** Where an earlier profile is made ready to take the place of this one; there only while that goes on. */
+export const WORKBENCH_RESTORE_DIR = inHome('restore')
 export const CONTAINER_LIBRARY_SNAPSHOT_PATH = inHome('sync-library.json')
 export const WORKBENCH_SETTINGS_PATH = inHome('settings.json')
 /** Stays in the default home, since it is read to find out what the environment lacks. */

@@ -1,9 +1,172 @@
-/** A copy of the profile that can be gone back to. */
-export interface SnapshotSummary {
-  id: string
+import { existsSync, readdirSync, statSync } from 'node:fs'
+import { mkdir, rename, rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { appVersion } from '../app/buildInfo.ts'
+import { copyIndex } from '../database/backup.ts'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { namesIn } from '../filesystem/folder.ts'
+import { isInside } from '../filesystem/inside.ts'
+import { replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { copyToDisk } from '../filesystem/linkOrCopy.ts'
+import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { readSettings } from '../settings/settings.ts'
+import type { SnapshotReason, SnapshotSummary } from '../shared/snapshots.ts'
+import { linkTree, noFiles } from './linkTree.ts'
+import { INDEX_NAME, PROFILE_TREES, profileFiles } from './profileParts.ts'
+import {
+  MANIFEST_FORMAT,
+  MANIFEST_NAME,
+  readManifest,
+  type SnapshotManifest,
+  summarize,
+} from './snapshotManifest.ts'
+import { readIndexSchemaVersion } from './startupVerdict.ts'
+
+export const AUTOMATIC_SNAPSHOTS_KEPT = 7
+const AUTOMATIC_SNAPSHOT_INTERVAL_MS = 24 * 60 * 60 * 1000
+
+export const DEFAULT_SNAPSHOTS_DIR = join(WORKBENCH_HOME, 'snapshots')
+
+export const snapshotsRoot = () => readSettings().snapshotFolderPath ?? DEFAULT_SNAPSHOTS_DIR
+
+function newSnapshotId(root: string, now: Date) {
+  const time = now.toISOString().replaceAll(':', '-')
+  let id = time
+  for (let n = 2; existsSync(join(root, id)); n++) id = `${time}-${n}`
+  return id
 }
 
-/** The day's copy. Null when none was made, which is always so until profiles can be copied. */
-export async function takeAutomaticSnapshotIfDue(): Promise<SnapshotSummary | null> {
-  return null
+/** It would hold itself, and a restore would replace it. */
+function refuseToHoldItself(root: string) {
+  const folder = Object.values(PROFILE_TREES).find((tree) => tree === root || isInside(tree, root))
+  if (folder) throw new Error(`Snapshots can't be kept in ${folder}, which they hold. Choose another folder.`)
+}
+
+async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 'reason' | 'createdAt'>) {
+  const files: SnapshotManifest['files'] = []
+  const absent: string[] = []
+  await mkdir(join(folder, 'index'), { recursive: true })
+  const parts = [[INDEX_NAME, WORKBENCH_INDEX_DB_PATH] as const, ...profileFiles]
+  for (const [name, path] of parts) {
+    if (!existsSync(path)) {
+      absent.push(name)
+      continue
+    }
+    const copy = join(folder, name)
+    await (name === INDEX_NAME ? copyIndex(path, copy) : copyToDisk(path, copy))
+    files.push({ name, bytes: statSync(copy).size })
+  }
+  const link = (name: keyof typeof PROFILE_TREES) =>
+    existsSync(PROFILE_TREES[name]) ? linkTree(PROFILE_TREES[name], join(folder, name)) : noFiles()
+  const manifest: SnapshotManifest = {
+    format: MANIFEST_FORMAT,
+    id: head.id,
+    createdAt: head.createdAt,
+    kind: head.reason === 'manual' ? 'manual' : 'automatic',
+    reason: head.reason,
+    appVersion: appVersion(),
+    schemaVersion: readIndexSchemaVersion(join(folder, INDEX_NAME)) ?? CURRENT_SCHEMA_VERSION,
+    home: WORKBENCH_HOME,
+    files,
+    absent,
+    audio: await link('audio'),
+    snippets: await link('snippets'),
+    takes: await link('takes'),
+  }
+  replaceJsonFile(join(folder, MANIFEST_NAME), manifest)
+  return manifest
+}
+
+async function save(reason: SnapshotReason, root: string, now: Date) {
+  refuseToHoldItself(root)
+  await mkdir(root, { recursive: true })
+  const id = newSnapshotId(root, now)
+  const unfinished = join(root, `.${id}.partial`)
+  try {
+    await rm(unfinished, { recursive: true, force: true })
+    const manifest = await fillSnapshot(unfinished, { id, reason, createdAt: now.toISOString() })
+    await rename(unfinished, join(root, id))
+    const [audioFiles, snippetFiles, takeFiles] = [manifest.audio, manifest.snippets, manifest.takes].map(
+      (tree) => tree?.files,
+    )
+    logger.info('snapshot.saved', { id, reason, audioFiles, snippetFiles, takeFiles })
+    return summarize(manifest)
+  } catch (error) {
+    await rm(unfinished, { recursive: true, force: true })
+    throw error
+  }
+}
+
+let last: Promise<unknown> = Promise.resolve()
+
+/** Saves one at a time: two begun in the same instant would share a folder until they have their names. */
+export function saveSnapshot({
+  reason = 'manual' as SnapshotReason,
+  root = snapshotsRoot(),
+  now = new Date(),
+} = {}): Promise<SnapshotSummary> {
+  const saved = last.then(() => save(reason, root, now))
+  last = saved.catch(() => {})
+  return saved
+}
+
+/** The newest first. Other folders there are left alone. */
+export function listSnapshots(root = snapshotsRoot()): SnapshotSummary[] {
+  if (!existsSync(root)) return []
+  const snapshots = readdirSync(root, { withFileTypes: true }).flatMap((entry) => {
+    if (!entry.isDirectory()) return []
+    try {
+      return [summarize(readManifest(root, entry.name))]
+    } catch {
+      return []
+    }
+  })
+  const order = ({ createdAt, id }: SnapshotSummary) => `${createdAt} ${id}`
+  return snapshots.sort((a, b) => (order(a) < order(b) ? 1 : -1))
+}
+
+export async function deleteSnapshot(id: string, root = snapshotsRoot()) {
+  readManifest(root, id)
+  await rm(join(root, id), { recursive: true })
+  logger.info('snapshot.deleted', { id })
+}
+
+/**
+ * Any snapshot will do, also one that the user saved. One from a day when the clock was wrong must not keep the others from
+ * being saved until that day comes.
+ */
+export function isAutomaticSnapshotDue(snapshots: readonly SnapshotSummary[], now: Date) {
+  const times = snapshots
+    .map(({ createdAt }) => Date.parse(createdAt))
+    .filter((time) => time <= now.getTime())
+  return now.getTime() - Math.max(0, ...times) > AUTOMATIC_SNAPSHOT_INTERVAL_MS
+}
+
+/** What a save that was killed left behind holds on to the space of all that was deleted since. */
+async function removeUnfinished(root: string, now: Date) {
+  for (const name of namesIn(root) ?? []) {
+    const [, day = ''] = /^\.(\d{4}-\d\d-\d\d)T[\w.-]+\.partial$/.exec(name) ?? []
+    // Another profile may keep its snapshots here, too, and be saving one.
+    if (now.getTime() - Date.parse(day) > 2 * AUTOMATIC_SNAPSHOT_INTERVAL_MS) {
+      await rm(join(root, name), { recursive: true })
+    }
+  }
+}
+
+export async function pruneAutomaticSnapshots(root = snapshotsRoot(), keep = AUTOMATIC_SNAPSHOTS_KEPT) {
+  const old = listSnapshots(root)
+    .filter(({ kind }) => kind === 'automatic')
+    .slice(keep)
+  for (const { id } of old) await deleteSnapshot(id, root)
+  return old.map(({ id }) => id)
+}
+
+/** The day's snapshot; null when none was due. */
+export async function takeAutomaticSnapshotIfDue(root = snapshotsRoot(), now = new Date()) {
+  if (!existsSync(WORKBENCH_INDEX_DB_PATH) || !isAutomaticSnapshotDue(listSnapshots(root), now)) return null
+  const saved = await saveSnapshot({ reason: 'daily', root, now })
+  await pruneAutomaticSnapshots(root)
+  await removeUnfinished(root, now)
+  return saved
 }

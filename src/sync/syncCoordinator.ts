@@ -70,6 +70,13 @@ export function requestContainerSync(trigger: SyncTrigger) {
   return running
 }
 
+export const isContainerSyncRunning = () => running !== null
+
+/** Resolves when no pass runs and none waits to. */
+export async function awaitContainerSyncIdle() {
+  while (running) await running.catch(() => {})
+}
+
 /** Whether what other devices write into the container starts a pass. */
 export function setContainerWatchEnabled(enabled: boolean) {
   const root = enabled ? containerRoot() : null

@@ -54,6 +54,7 @@ export class TakeRecorder {
   private readonly saver: TakeSaver
   private readonly now: () => Date
   private open: OpenTake | null = null
+  private savesUnderWay = 0
 
   constructor(folder: string, encode: TakeEncoder, now = () => new Date()) {
     this.folder = folder
@@ -65,6 +66,11 @@ export class TakeRecorder {
     if (!this.open) return null
     const { sourceId, wav, sidecar } = this.open
     return { sourceId, parentSourceId: sidecar.parentSourceId, seconds: wav.seconds }
+  }
+
+  /** A take is being recorded, or made a finished one. */
+  get isAtWork() {
+    return this.open !== null || this.savesUnderWay > 0
   }
 
   begin({ parentSourceId, inputName, title, fromNote, ...wanted }: TakeOptions) {
@@ -127,9 +133,11 @@ export class TakeRecorder {
   async finish(sourceId: string) {
     const take = this.close(sourceId)
     if (!take) return null
+    this.savesUnderWay++
     try {
       return await this.saver.save(sourceId, takePartialWavName(sourceId), take.sidecar, take.wav)
     } finally {
+      this.savesUnderWay--
       take.release()
     }
   }
@@ -153,8 +161,13 @@ export class TakeRecorder {
   }
 
   /** Saves what earlier runs left behind, and answers what is saved now. Takes may be recorded meanwhile. */
-  recover() {
-    return this.saver.recover()
+  async recover() {
+    this.savesUnderWay++
+    try {
+      return await this.saver.recover()
+    } finally {
+      this.savesUnderWay--
+    }
   }
 
   /** Another take may begin as soon as this one is closed. */

@@ -1,0 +1,134 @@
+import { setTimeout } from 'node:timers/promises'
+import { NewerLibraryError } from '../../database/open.ts'
+import { ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
+import { SnapshotNotFoundError, SnapshotTooNewError } from '../../profile/snapshotManifest.ts'
+import {
+  DEFAULT_SNAPSHOTS_DIR,
+  deleteSnapshot,
+  listSnapshots,
+  saveSnapshot,
+  snapshotsRoot,
+} from '../../profile/snapshots.ts'
+import { errorMessage } from '../../shared/errorMessage.ts'
+import type { SnapshotList } from '../../shared/snapshots.ts'
+import { awaitContainerSyncIdle, isContainerSyncRunning } from '../../sync/syncCoordinator.ts'
+import { getLaunchAgentStatus } from '../../watch/launchAgent.ts'
+import { analyzeRunInProgress } from '../analyzeRunRegistry.ts'
+import { answerFailures } from '../answerFailures.ts'
+import { holdLibrarySlice } from '../librarySlice.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+import type { ServerState } from '../serverState.ts'
+import { inFlightProcess } from './processing.ts'
+
+const LOOK_AGAIN_MS = 50
+
+function sendSnapshots({ response }: ApiCall) {
+  const folder = snapshotsRoot()
+  const list: SnapshotList = {
+    folder,
+    defaultFolder: DEFAULT_SNAPSHOTS_DIR,
+    snapshots: listSnapshots(folder),
+  }
+  sendJson(response, 200, list)
+}
+
+/** What a restore can't go on beside, as the user knows it. */
+function workInHand({ takes }: ServerState) {
+  if (takes.isAtWork) return 'the take being recorded'
+  if (analyzeRunInProgress()) return 'the Process Library run'
+  if (inFlightProcess.size) return 'the take being processed'
+  return isContainerSyncRunning() ? 'the sync pass' : null
+}
+
+function refuseWhileBusy({ server, response }: ApiCall) {
+  const work = workInHand(server)
+  if (work) sendError(response, 409, `Wait for ${work} to finish (or cancel it), then restore.`, 'busy')
+  return work !== null
+}
+
+/** It runs in a process of its own, which nobody here can pause. Of another home than the user's it knows nothing. */
+const isWatchedByAgent = () => !process.env.PELLUCRANE_HOME && getLaunchAgentStatus().loaded
+
+/** No more than the restore itself: what was asked for before it must be done first, or half of it would be lost. */
+async function otherChangesEnd(server: ServerState, deadline: number) {
+  while (server.changesInHand > 1) {
+    if (performance.now() >= deadline) throw new ProfileInUseError()
+    await setTimeout(LOOK_AGAIN_MS)
+  }
+}
+
+async function restoreWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | undefined) {
+  const { server, response, params } = call
+  const deadline = performance.now() + server.restorePauseTimeoutMs
+  const late = setTimeout(server.restorePauseTimeoutMs, false, { ref: false })
+  if (!(await Promise.race([Promise.resolve(whenIdle).then(() => true), late]))) {
+    const refusal =
+      'The watcher is still finishing a take. Nothing was changed; try the restore again in a minute.'
+    return sendError(response, 409, refusal, 'busy')
+  }
+  await otherChangesEnd(server, deadline)
+  await awaitContainerSyncIdle()
+  if (refuseWhileBusy(call)) return
+  const result = await restoreSnapshot(params.id ?? '')
+  server.library.refresh()
+  sendJson(response, 200, result)
+}
+
+function refusalOf(error: unknown) {
+  if (error instanceof SnapshotNotFoundError) return { status: 404 }
+  if (error instanceof SnapshotTooNewError) return { status: 409, code: 'too_new' }
+  return error instanceof ProfileInUseError ? { status: 409, code: 'busy' } : null
+}
+
+const answerRefusals = (handle: Route['handle']) =>
+  answerFailures(500, async (call) => {
+    try {
+      await handle(call)
+    } catch (error) {
+      const refusal = refusalOf(error)
+      if (!refusal) throw error
+      sendError(call.response, refusal.status, errorMessage(error), refusal.code)
+    }
+  })
+
+async function restore(call: ApiCall) {
+  const { server, response } = call
+  if (server.startup.kind === 'newer-profile') throw new NewerLibraryError()
+  if (refuseWhileBusy(call)) return
+  if (isWatchedByAgent()) {
+    const refusal = 'The background watcher (LaunchAgent) is using this profile. Stop it, then restore.'
+    return sendError(response, 409, refusal, 'watcher_agent')
+  }
+  server.restoring = true
+  const letSliceWait = holdLibrarySlice()
+  let paused: ReturnType<NonNullable<typeof server.hooks.pauseBackgroundWork>>
+  try {
+    paused = server.hooks.pauseBackgroundWork?.()
+    await restoreWhenQuiet(call, paused?.whenIdle)
+  } finally {
+    server.restoring = false
+    letSliceWait()
+    paused?.resume()
+  }
+}
+
+export const snapshotRoutes: Route[] = [
+  { method: 'GET', path: '/api/snapshots', handle: answerFailures(500, sendSnapshots) },
+  {
+    method: 'POST',
+    path: '/api/snapshots',
+    handle: answerFailures(500, async ({ response }) =>
+      sendJson(response, 200, { snapshot: await saveSnapshot() }),
+    ),
+  },
+  { method: 'POST', path: '/api/snapshots/:id/restore', handle: answerRefusals(restore) },
+  {
+    method: 'DELETE',
+    path: '/api/snapshots/:id',
+    handle: answerRefusals(async ({ response, params: { id = '' } }) => {
+      await deleteSnapshot(id)
+      sendJson(response, 200, { ok: true })
+    }),
+  },
+]

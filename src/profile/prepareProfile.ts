@@ -1,0 +1,117 @@
+import { existsSync } from 'node:fs'
+import { mkdir, rm } from 'node:fs/promises'
+import { dirname, join } from 'node:path'
+import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
+import { listSnippets } from '../database/snippets.ts'
+import { listTakes } from '../database/takes.ts'
+import { withIndexAt } from '../database/withIndex.ts'
+import { flushFile } from '../filesystem/flushFile.ts'
+import { namesIn } from '../filesystem/folder.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
+import {
+  CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  WORKBENCH_RESTORE_DIR,
+  WORKBENCH_TAKES_DIR,
+} from '../filesystem/paths.ts'
+import { readSettings } from '../settings/settings.ts'
+import { isRecord } from '../shared/isRecord.ts'
+import { isTakeId } from '../shared/sourceIds.ts'
+import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
+import { sourceIdFromTakeFile, takeSidecarName } from '../takes/files.ts'
+import { linkTree } from './linkTree.ts'
+import { INDEX_NAME, PROFILE_TREES, profileFiles, SETTINGS_NAME } from './profileParts.ts'
+import { NEXT_PROFILE_DIR } from './replaceProfile.ts'
+import { republishRestored } from './republish.ts'
+import type { SnapshotManifest } from './snapshotManifest.ts'
+
+const nextPath = (name: string) => join(NEXT_PROFILE_DIR, name)
+
+/** Brings the index up to this version, and has it win over what the other devices were told since. */
+async function prepareIndex(snapshot: string) {
+  const path = nextPath(INDEX_NAME)
+  await mkdir(dirname(path), { recursive: true })
+  const saved = join(snapshot, INDEX_NAME)
+  if (!existsSync(saved)) return { republished: 0, snippets: new Set<string>(), takes: new Set<string>() }
+  await copyToDisk(saved, path)
+  const withNextIndex = withIndexAt(path)
+  const container = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  const republished = container ? republishRestored(withNextIndex, mergedFromSnapshot(container)) : 0
+  const known = withNextIndex((index) => ({
+    snippets: new Set(listSnippets(index).keys()),
+    takes: new Set(listTakes(index).keys()),
+  }))
+  await flushFile(path)
+  return { republished, ...known }
+}
+
+/** The snapshots stay where the app looks for them now. */
+async function prepareSettings(saved: string) {
+  const { snapshotFolderPath } = readSettings()
+  const settings = readJsonFile(saved)
+  if (!isRecord(settings) && existsSync(saved)) return copyToDisk(saved, nextPath(SETTINGS_NAME))
+  const { snapshotFolderPath: _, ...others } = isRecord(settings) ? settings : {}
+  const next = { ...others, ...(snapshotFolderPath && { snapshotFolderPath }) }
+  if (settings || snapshotFolderPath) replaceJsonFile(nextPath(SETTINGS_NAME), next)
+}
+
+/**
+ * Snapshots of earlier versions hold no clips, or no takes either. These stay, but for those that the restored index
+ * doesn't know: they would show up in a library that has no record of them.
+ */
+function unknownFiles(
+  folder: string,
+  known: ReadonlySet<string>,
+  idOf: (name: string) => string | null,
+  sidecarOf: (id: string) => string,
+) {
+  const ids = (namesIn(folder) ?? []).map((name) => [name, idOf(name)] as const)
+  return new Set(ids.flatMap(([name, id]) => (id === null || known.has(id) ? [] : [name, sidecarOf(id)])))
+}
+
+async function prepareTree(from: string, name: string, leaveOut = new Set<string>()) {
+  if (existsSync(from)) await linkTree(from, nextPath(name), { leaveOut })
+}
+
+/** No snapshot holds a take that is still to be saved after a crash. */
+async function keepUnsavedTakes() {
+  const next = nextPath('takes')
+  for (const name of namesIn(WORKBENCH_TAKES_DIR) ?? []) {
+    const id = sourceIdFromTakeFile(name, true)
+    if (!id) continue
+    await mkdir(next, { recursive: true })
+    await linkOrCopy(join(WORKBENCH_TAKES_DIR, name), join(next, name))
+    const sidecar = takeSidecarName(id)
+    const [from, to] = [join(WORKBENCH_TAKES_DIR, sidecar), join(next, sidecar)]
+    if (existsSync(from) && !existsSync(to)) await copyToDisk(from, to)
+  }
+}
+
+/** Makes the whole profile ready beside the present one, which stays as it is. Answers how much other devices will be told. */
+export async function prepareProfile(snapshot: string, { snippets, takes }: SnapshotManifest) {
+  await rm(WORKBENCH_RESTORE_DIR, { recursive: true, force: true })
+  const known = await prepareIndex(snapshot)
+  for (const [name] of profileFiles) {
+    const saved = join(snapshot, name)
+    if (name === SETTINGS_NAME) await prepareSettings(saved)
+    else if (existsSync(saved)) await copyToDisk(saved, nextPath(name))
+  }
+  await prepareTree(join(snapshot, 'audio'), 'audio')
+  if (snippets) await prepareTree(join(snapshot, 'snippets'), 'snippets')
+  else {
+    const folder = PROFILE_TREES.snippets
+    const unknown = unknownFiles(folder, known.snippets, sourceIdFromSnippetFile, sidecarFileName)
+    await prepareTree(folder, 'snippets', unknown)
+  }
+  if (takes) await prepareTree(join(snapshot, 'takes'), 'takes')
+  else {
+    const idOf = (name: string) => {
+      const id = sourceIdFromTakeFile(name)
+      return id && isTakeId(id) ? id : null
+    }
+    const unknown = unknownFiles(PROFILE_TREES.takes, known.takes, idOf, takeSidecarName)
+    await prepareTree(PROFILE_TREES.takes, 'takes', unknown)
+  }
+  await keepUnsavedTakes()
+  return known.republished
+}

@@ -1,0 +1,79 @@
+import { type MergedRecording, presentTags } from '../container/merged.ts'
+import type { ReadableIndex } from '../database/access.ts'
+import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
+import { enqueueOutboxOps } from '../database/outbox.ts'
+import { getRecordingStates, stateChangeOps } from '../database/recordingState.ts'
+import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { getTranscriptsByIds } from '../database/transcripts.ts'
+import type { WithIndex } from '../database/withIndex.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import {
+  isPublishableTranscript,
+  labelChangeOps,
+  titleOps,
+  titleRevertOp,
+  transcriptRevertOp,
+  transcriptSetOp,
+} from '../shared/opBuilders.ts'
+import type { OutboxOp } from '../shared/syncOp.ts'
+import type { TranscriptRow } from '../shared/transcript.ts'
+
+/** What all devices together know of each recording, by its id. */
+export type ContainerView = ReadonlyMap<string, MergedRecording>
+
+function restoredTitleOps(
+  { sourceId, title }: MergedRecording,
+  row: TitleSuggestionRow | undefined,
+  now: Date,
+): OutboxOp[] {
+  const [set] = titleOps(sourceId, row && { ...row, suggestedAt: now.toISOString() })
+  if (!set || set.payload.title === title.value) return []
+  return title.rank === 1 && !row?.userEdited ? [titleRevertOp(sourceId), set] : [set]
+}
+
+function restoredWordsOps(
+  { sourceId, transcript }: MergedRecording,
+  row: TranscriptRow | undefined,
+): OutboxOp[] {
+  if (!row || !isPublishableTranscript(row)) return []
+  const known = transcript.value
+  if (known?.text === row.text && known.userEdited === row.userEdited) return []
+  const set = transcriptSetOp(sourceId, row)
+  return transcript.rank === 1 && !row.userEdited ? [transcriptRevertOp(sourceId), set] : [set]
+}
+
+/**
+ * What the other devices must be told so that a restored index holds: else the next pass would bring back all that was
+ * changed since. Only what differs is told.
+ */
+export function restoredOps(index: ReadableIndex, view: ContainerView, now = new Date()): OutboxOp[] {
+  const records = [...view.values()].filter(({ hasCreated }) => hasCreated)
+  const ids = records.map(({ sourceId }) => sourceId)
+  const titles = getTitleSuggestionsByIds(index, ids)
+  const transcripts = getTranscriptsByIds(index, ids)
+  const labels = getRecordingLabelsByIds(index, ids)
+  const states = getRecordingStates(index, ids)
+  return records.flatMap((record) => {
+    const { sourceId, state, note, reviewed } = record
+    return [
+      ...restoredTitleOps(record, titles.get(sourceId), now),
+      ...restoredWordsOps(record, transcripts.get(sourceId)),
+      ...stateChangeOps(sourceId, state.value, states.get(sourceId) ?? 'active'),
+      ...labelChangeOps(sourceId, {
+        before: { tags: presentTags(record), note: note.value, reviewed: reviewed.value },
+        after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
+      }),
+    ]
+  })
+}
+
+/** Queues them for the next pass, and answers how many there are. */
+export const republishRestored = (withIndex: WithIndex, view: ContainerView) =>
+  withIndex((index) =>
+    withTransaction(index, () => {
+      const ops = restoredOps(index, view)
+      enqueueOutboxOps(index, ops)
+      return ops.length
+    }),
+  )

@@ -1,0 +1,208 @@
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, test } from 'vitest'
+import { leftAtChanges } from '../../test/leftAtChanges.ts'
+import { setUserVersion } from '../database/migrate.ts'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
+import { insertSnippet } from '../database/snippets.ts'
+import { registerTake } from '../database/takes.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
+import {
+  WORKBENCH_HOME,
+  WORKBENCH_INDEX_DB_PATH,
+  WORKBENCH_RESTORE_DIR,
+  WORKBENCH_SETTINGS_PATH,
+} from '../filesystem/paths.ts'
+import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { readSettings, resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import { finishRestore } from './replaceProfile.ts'
+import { ProfileInUseError, restoreSnapshot } from './restore.ts'
+import { SnapshotTooNewError } from './snapshotManifest.ts'
+import { DEFAULT_SNAPSHOTS_DIR, listSnapshots, saveSnapshot } from './snapshots.ts'
+
+beforeEach(() => {
+  removeFolder(WORKBENCH_HOME)
+  resetSettingsCache()
+})
+
+function put(files: Record<string, string>) {
+  for (const [name, text] of Object.entries(files)) {
+    const path = join(WORKBENCH_HOME, name)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, text)
+  }
+}
+
+const call = (title: string) => withIndex((index) => updateUserTitle(index, 'memo', title))
+
+/** All of the profile that a restore is about. */
+function profile() {
+  const files = readdirSync(WORKBENCH_HOME, { recursive: true, encoding: 'utf8' })
+    .filter((name) => /^(audio|snippets|takes|settings|sync|telemetry)[^.]*\..*(?<!lock)$/.test(name))
+    .sort()
+    .map((name) => [name, readFileSync(join(WORKBENCH_HOME, name), 'utf8')])
+  const title = withIndex((index) => getTitleSuggestion(index, 'memo')?.suggestedTitle)
+  return { title, ...Object.fromEntries(files) }
+}
+
+function makeTuesday() {
+  call('Tuesday')
+  writeSettings({ appleNotesFolder: 'Tuesday' })
+  put({
+    'telemetry.json': '{}',
+    'audio/phone/a.m4a': 'sound',
+    'takes/take-1.m4a': 'one',
+    'takes/take-1.meta.json': '{"title":"Tuesday"}',
+    'takes/take-2.m4a': 'two',
+  })
+}
+
+function makeFriday() {
+  call('Friday')
+  writeSettings({ appleNotesFolder: 'Friday' })
+  rmSync(join(WORKBENCH_HOME, 'telemetry.json'))
+  rmSync(join(WORKBENCH_HOME, 'takes/take-2.m4a'))
+  put({
+    'sync-identity.json': '{}',
+    'snippets/snip-1.m4a': 'clip',
+    'takes/take-1.meta.json': '{"title":"Friday"}',
+    'takes/take-3.m4a': 'three',
+  })
+}
+
+test('wherever a restore is killed, the next start has the old profile or the restored one, and can go back', async () => {
+  makeTuesday()
+  const tuesday = profile()
+  const { id } = await saveSnapshot()
+  makeFriday()
+  const friday = profile()
+
+  const left = await leftAtChanges(WORKBENCH_HOME, () => restoreSnapshot(id))
+  expect(profile()).toEqual(tuesday)
+  const outcomes: string[] = []
+  for (const home of left) {
+    removeFolder(WORKBENCH_HOME)
+    cpSync(home, WORKBENCH_HOME, { recursive: true })
+    resetSettingsCache()
+    finishRestore()
+    const now = profile()
+    expect([tuesday, friday]).toContainEqual(now)
+    expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+    outcomes.push(now.title)
+    if (now.title === 'Friday') continue
+    const before = listSnapshots().find(({ reason }) => reason === 'before-restore')
+    await restoreSnapshot(before?.id ?? '')
+    expect(profile()).toEqual(friday)
+  }
+  expect(outcomes.join(' ')).toMatch(/^(Friday ){20,}(Tuesday ?){10,}$/)
+})
+
+test('what no snapshot holds stays: a take that a crash left unsaved, and where the snapshots are', async () => {
+  call('Tuesday')
+  const folder = makeTempFolder('pellucrane-snapshots-')
+  const { id } = await saveSnapshot({ root: folder })
+  writeSettings({ snapshotFolderPath: folder })
+  put({ 'takes/.take-0a.part.wav': 'half a take', 'takes/take-0a.meta.json': '{"parentSourceId":"memo"}' })
+  put({ 'takes/.take-0a.part.m4a': 'of no use', 'takes/take-0b.m4a': 'later' })
+  const { before } = await restoreSnapshot(id)
+  expect(profile()).toMatchObject({
+    'takes/.take-0a.part.wav': 'half a take',
+    'takes/take-0a.meta.json': '{"parentSourceId":"memo"}',
+  })
+  expect(readdirSync(join(WORKBENCH_HOME, 'takes')).sort()).toEqual([
+    '.take-0a.part.wav',
+    'take-0a.meta.json',
+  ])
+  expect(readSettings()).toEqual({ snapshotFolderPath: folder })
+
+  // Also where the restored settings name one, and there is none now.
+  const { id: withFolder } = await saveSnapshot()
+  writeSettings({ snapshotFolderPath: null, appleNotesFolder: 'Later' })
+  await restoreSnapshot(withFolder, { root: folder })
+  expect(readSettings()).toEqual({})
+  expect(listSnapshots(folder).map((snapshot) => snapshot.id)).toContain(before.id)
+  removeFolder(folder)
+})
+
+test('a restore that cannot be done changes nothing', async () => {
+  makeTuesday()
+  const { id } = await saveSnapshot()
+  const newer = await saveSnapshot()
+  const manifest = join(DEFAULT_SNAPSHOTS_DIR, newer.id, 'manifest.json')
+  writeJsonFile(manifest, {
+    ...(readJsonFile(manifest) as object),
+    schemaVersion: CURRENT_SCHEMA_VERSION + 1,
+  })
+  makeFriday()
+  const friday = profile()
+  const count = listSnapshots().length
+  await expect(restoreSnapshot(newer.id)).rejects.toThrow(SnapshotTooNewError)
+  expect(listSnapshots()).toHaveLength(count)
+
+  // A damaged one is found out before anything is replaced.
+  writeFileSync(join(DEFAULT_SNAPSHOTS_DIR, id, 'index/index.sqlite'), 'no index')
+  await expect(restoreSnapshot(id)).rejects.toThrow()
+  expect(profile()).toEqual(friday)
+  expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+})
+
+test('a restore waits until nobody has the index open, but not for ever', async () => {
+  call('Tuesday')
+  const { id } = await saveSnapshot()
+  call('Friday')
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+  await expect(restoreSnapshot(id, { waitMs: 0 })).rejects.toThrow(ProfileInUseError)
+  expect(listSnapshots()).toHaveLength(1)
+  const restored = restoreSnapshot(id)
+  updateUserTitle(index, 'memo', 'Saturday')
+  index.close()
+  const { before } = await restored
+  expect(profile().title).toBe('Tuesday')
+  await restoreSnapshot(before.id)
+  expect(profile().title).toBe('Saturday')
+})
+
+test('snapshots from before clips and takes were kept leave those alone that they know', async () => {
+  withIndex((index) => {
+    insertSnippet(index, {
+      sourceId: 'snip:1',
+      parentSourceId: 'memo',
+      parentTitle: null,
+      parentRecordedAt: null,
+      startSeconds: 0,
+      endSeconds: 1,
+    })
+    registerTake(index, { sourceId: 'take:1', recordedFromSourceId: 'memo', recordedAt: '2026-01-01' })
+  })
+  const kept = {
+    'snippets/snip-1.m4a': '',
+    'takes/take-1.m4a': '',
+    'takes/rec-1.m4a': '',
+    'takes/note-1.meta.json': '{}',
+  }
+  put(kept)
+  const { id } = await saveSnapshot()
+  const manifest = join(DEFAULT_SNAPSHOTS_DIR, id, 'manifest.json')
+  const { snippets, takes, ...oldest } = readJsonFile(manifest) as Record<string, unknown>
+  writeJsonFile(manifest, { ...oldest, format: 1 })
+  put({ 'snippets/snip-2.m4a': '', 'snippets/snip-2.meta.json': '{}', 'takes/rec-2.m4a': '' })
+  put({ 'takes/take-2.m4a': '', 'takes/take-2.meta.json': '{}' })
+  await restoreSnapshot(id)
+  const { title: _, ...files } = profile()
+  expect(files).toEqual({ ...kept, 'takes/rec-2.m4a': '' })
+})
+
+test('an index of an earlier version is brought up to date', async () => {
+  call('Tuesday')
+  const { id } = await saveSnapshot()
+  const index = openWorkbenchIndex(join(DEFAULT_SNAPSHOTS_DIR, id, 'index/index.sqlite'))
+  setUserVersion(index, CURRENT_SCHEMA_VERSION - 1)
+  index.close()
+  await restoreSnapshot(id)
+  expect(readdirSync(dirname(WORKBENCH_INDEX_DB_PATH))).toEqual(['index.sqlite'])
+  expect(profile().title).toBe('Tuesday')
+  expect(readJsonFile(WORKBENCH_SETTINGS_PATH)).toBeNull()
+})

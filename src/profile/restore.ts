@@ -1,0 +1,61 @@
+import { rm } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
+import { foldLogIn } from '../database/backup.ts'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { WORKBENCH_INDEX_DB_PATH, WORKBENCH_RESTORE_DIR } from '../filesystem/paths.ts'
+import type { RestoreResult } from '../shared/snapshots.ts'
+import { prepareProfile } from './prepareProfile.ts'
+import { lockRestore, replaceProfile } from './replaceProfile.ts'
+import { readManifest, SnapshotTooNewError, summarize } from './snapshotManifest.ts'
+import { saveSnapshot, snapshotsRoot } from './snapshots.ts'
+
+const IN_USE_WAIT_MS = 5000
+const LOOK_AGAIN_MS = 50
+
+export class ProfileInUseError extends Error {
+  override name = 'ProfileInUseError'
+
+  constructor() {
+    super('Wait for the work on the library to finish, then restore.')
+  }
+}
+
+/** What still has the index open would write into the old one, unseen. */
+async function untilIndexIsFree(waitMs: number) {
+  const deadline = performance.now() + waitMs
+  while (!foldLogIn(WORKBENCH_INDEX_DB_PATH)) {
+    if (performance.now() >= deadline) throw new ProfileInUseError()
+    await setTimeout(LOOK_AGAIN_MS)
+  }
+}
+
+/**
+ * Makes the profile what it was when the snapshot was saved, and answers the snapshot that undoes this. Nothing is replaced
+ * before everything is ready; a failure until then leaves the profile as it is. Nothing else may change the profile
+ * meanwhile.
+ */
+export async function restoreSnapshot(
+  id: string,
+  { root = snapshotsRoot(), now = new Date(), waitMs = IN_USE_WAIT_MS } = {},
+): Promise<RestoreResult> {
+  const manifest = readManifest(root, id)
+  if (manifest.schemaVersion > CURRENT_SCHEMA_VERSION) throw new SnapshotTooNewError(manifest.schemaVersion)
+  const unlock = lockRestore()
+  if (!unlock) throw new ProfileInUseError()
+  try {
+    await untilIndexIsFree(waitMs)
+    const before = await saveSnapshot({ reason: 'before-restore', root, now })
+    const republished = await prepareProfile(join(root, id), manifest)
+    await untilIndexIsFree(waitMs)
+    replaceProfile({ id, before: before.id })
+    logger.info('snapshot.restored', { id, before: before.id, republished })
+    return { restored: summarize(manifest), before }
+  } catch (error) {
+    await rm(WORKBENCH_RESTORE_DIR, { recursive: true, force: true })
+    throw error
+  } finally {
+    unlock()
+  }
+}

@@ -1,0 +1,30 @@
+/** `daily` ones are saved at a start, `before-restore` ones so that going back can be undone. */
+export type SnapshotReason = 'manual' | 'daily' | 'before-restore'
+
+/** A copy of the profile that can be gone back to. */
+export interface SnapshotSummary {
+  id: string
+  createdAt: string
+  /** Only automatic ones are ever removed by the app. */
+  kind: 'manual' | 'automatic'
+  reason: SnapshotReason
+  appVersion: string
+  schemaVersion: number
+  /** Of all it holds. On the disk it takes far less, since sound that didn't change is kept once. */
+  bytes: number
+  /** False when a newer version saved it. */
+  restorable: boolean
+}
+
+export interface SnapshotList {
+  folder: string
+  defaultFolder: string
+  /** The newest first. */
+  snapshots: SnapshotSummary[]
+}
+
+export interface RestoreResult {
+  restored: SnapshotSummary
+  /** What the profile was until then. */
+  before: SnapshotSummary
+}
