@@ -1,11 +1,12 @@
 import { recordingPath, request } from '../../data/api/requests.ts'
-import { buildEffectChain, type EffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
+import { buildEffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
 import type { EffectSettings } from '../../data/effects/effectSettings.ts'
 import { getReverbPreset } from '../../data/effects/reverbPresets.ts'
 import { partOf, type ShareTarget } from './shareTarget.ts'
+import type { Excerpt } from './wav.ts'
 
 /** Not that of the loudspeaker: a headset for calls has a third of it. */
-const SAMPLE_RATE = 48_000
+export const SAMPLE_RATE = 48_000
 
 /** The recording's audio as the server sends it to a player. */
 export async function fetchRecordingAudio(id: string, failed = 'Failed to fetch audio') {
@@ -14,60 +15,66 @@ export async function fetchRecordingAudio(id: string, failed = 'Failed to fetch 
   return reply.blob()
 }
 
-function sliceAudioBuffer(sound: AudioBuffer, startSeconds: number, endSeconds: number) {
-  const { sampleRate, numberOfChannels } = sound
-  const first = Math.min(Math.floor(startSeconds * sampleRate), sound.length - 1)
-  const end = Math.max(first + 1, Math.min(Math.ceil(endSeconds * sampleRate), sound.length))
-  const part = new AudioBuffer({ length: end - first, numberOfChannels, sampleRate })
-  for (let channel = 0; channel < numberOfChannels; channel++) {
-    part.copyToChannel(sound.getChannelData(channel).subarray(first, end), channel)
-  }
-  return part
-}
+const wholeOf = (file: AudioBuffer): Excerpt => ({ file, first: 0, frames: file.length })
 
-/** The sound of what is handed on, and nothing of what was cut away. */
-export async function decodeTarget(target: ShareTarget) {
-  const file = await fetchRecordingAudio(target.recordingId)
+/** The sound of what is handed on. It isn't copied out of its file: the window would stand still for a long one. */
+export async function decodeTarget(target: ShareTarget): Promise<Excerpt> {
+  const audio = await fetchRecordingAudio(target.recordingId)
   const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE)
-  const sound = await decoder.decodeAudioData(await file.arrayBuffer())
-  const part = partOf(target, sound.duration)
-  return part ? sliceAudioBuffer(sound, part.startSeconds, part.endSeconds) : sound
+  const file = await decoder.decodeAudioData(await audio.arrayBuffer())
+  const part = partOf(target, file.duration)
+  if (!part) return wholeOf(file)
+  const first = Math.min(Math.floor(part.startSeconds * SAMPLE_RATE), file.length - 1)
+  const end = Math.min(Math.ceil(part.endSeconds * SAMPLE_RATE), file.length)
+  return { file, first, frames: Math.max(1, end - first) }
 }
 
-/** What comes out of one place of the effects, and how it dies away. */
-function play(
-  sound: AudioBuffer,
-  settings: EffectSettings,
+/** What becomes of a sound on its way through some nodes, and how it dies away. */
+async function play(
+  { file, first, frames }: Excerpt,
   tailFrames: number,
-  outOf: (chain: EffectChain) => AudioNode,
+  through: (source: AudioNode) => AudioNode,
 ) {
-  const { numberOfChannels, length, sampleRate } = sound
-  const context = new OfflineAudioContext(numberOfChannels, length + tailFrames, sampleRate)
-  const source = new AudioBufferSourceNode(context, { buffer: sound })
-  outOf(buildEffectChain(source, settings)).connect(context.destination)
-  source.start()
-  return context.startRendering()
+  const { numberOfChannels, sampleRate } = file
+  const context = new OfflineAudioContext(numberOfChannels, frames + tailFrames, sampleRate)
+  const source = new AudioBufferSourceNode(context, { buffer: file })
+  through(source).connect(context.destination)
+  source.start(0, first / sampleRate, frames / sampleRate)
+  return wholeOf(await context.startRendering())
 }
 
-function peakOf(sound: AudioBuffer) {
+function peakOf({ file, first, frames }: Excerpt) {
   let peak = 0
-  for (let channel = 0; channel < sound.numberOfChannels; channel++) {
-    for (const sample of sound.getChannelData(channel)) peak = Math.max(peak, Math.abs(sample))
+  for (let channel = 0; channel < file.numberOfChannels; channel++) {
+    const samples = file.getChannelData(channel)
+    // Three times as fast as an iterator.
+    for (let at = first; at < first + frames; at++) peak = Math.max(peak, Math.abs(samples[at] ?? 0))
   }
   return peak
 }
 
 /**
- * The sound through its effects, faster than it plays. What is quiet gets one gain from its beginning to its end, where the
- * player follows it moment by moment.
+ * The sound through its effects, faster than it plays: first what changes its tone, then its room and its loudness. What is
+ * off is left out, since it would take its time all the same. Where the player raises what is quiet moment by moment, here
+ * one gain holds from beginning to end.
  */
-export async function renderWithEffects(sound: AudioBuffer, settings: EffectSettings) {
-  const { normalizeEnabled, reverbEnabled, reverbMix, reverbPresetId } = settings
-  const gain = normalizeEnabled
-    ? normalizingGain(peakOf(await play(sound, settings, 0, ({ compressor }) => compressor)))
-    : 1
-  const tailSeconds = reverbEnabled && reverbMix > 0 ? getReverbPreset(reverbPresetId).decay : 0
-  return play(sound, settings, Math.ceil(tailSeconds * sound.sampleRate), ({ normalizer, master }) => {
+export async function renderWithEffects(sound: Excerpt, settings: EffectSettings) {
+  const { bypass, compEnabled, normalizeEnabled, reverbEnabled, reverbMix, reverbPresetId } = settings
+  const toned =
+    bypass && !compEnabled
+      ? sound
+      : await play(sound, 0, (source) => buildEffectChain(source, settings).compressor)
+
+  const gain = normalizeEnabled ? normalizingGain(peakOf(toned)) : 1
+  const hasRoom = reverbEnabled && reverbMix > 0
+  const tailSeconds = hasRoom ? getReverbPreset(reverbPresetId).decay : 0
+  return play(toned, Math.ceil(tailSeconds * SAMPLE_RATE), (source) => {
+    const { highPass, compressor, predelay, wet, normalizer, master } = buildEffectChain(source, settings)
+    source.disconnect(highPass)
+    compressor.disconnect()
+    source.connect(normalizer)
+    if (hasRoom) source.connect(predelay)
+    else wet.disconnect()
     normalizer.gain.value = gain
     return master
   })

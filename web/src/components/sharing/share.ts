@@ -1,26 +1,20 @@
 import { errorMessage } from '#shared/errorMessage.ts'
-import { safeFileStem } from '#shared/fileStem.ts'
-import { recordingAudioUrl } from '../../data/api/library.ts'
 import { watched } from '../../lib/watched.ts'
-import { partOf, type ShareTarget } from './shareTarget.ts'
-import { type SoundToSend, sendSound, soundWithEffects, soundWithoutEffects } from './soundToSend.ts'
+import type { ShareTarget } from './shareTarget.ts'
+import { type SoundToSend, sendSound, soundToSend } from './soundToSend.ts'
 
 /** Why a track wasn't shared, where nothing nearer can say it. */
 export const shareTrouble = watched<string | null>(null)
 
-function download(url: string, filename: string) {
+function downloadBlob(file: File) {
+  const url = URL.createObjectURL(file)
   const link = document.createElement('a')
   link.href = url
-  link.download = filename
+  link.download = file.name
   link.hidden = true
   document.body.append(link)
   link.click()
   link.remove()
-}
-
-function downloadBlob(file: File) {
-  const url = URL.createObjectURL(file)
-  download(url, file.name)
   // Once the download has begun.
   setTimeout(() => URL.revokeObjectURL(url))
 }
@@ -70,21 +64,17 @@ async function handOver(target: ShareTarget, sound: SoundToSend) {
   if (!(await webShareFile(file))) downloadBlob(file)
 }
 
-async function share(target: ShareTarget, warn: (message: string) => void) {
-  const sound = await soundWithEffects(target).catch((error: unknown) => {
-    warn(`Couldn't render effects — sharing the original instead. (${errorMessage(error)})`)
-    return soundWithoutEffects(target)
-  })
-  await handOver(target, sound)
-}
-
 /** `tell` is for a place that can say what went wrong. */
 export async function shareToOther(target: ShareTarget, tell?: (message: string) => void) {
   shareTrouble.set(null)
   try {
-    await share(target, tell ?? (() => {}))
+    const sound = await soundToSend(target, {
+      onEffectsLost: (error) =>
+        tell?.(`Couldn't render effects — sharing the original instead. (${errorMessage(error)})`),
+    })
+    await handOver(target, sound)
   } catch (error) {
-    if (partOf(target)) (tell ?? shareTrouble.set)(errorMessage(error))
-    else download(recordingAudioUrl(target.recordingId), `${safeFileStem(target.title)}.m4a`)
+    const say = tell ?? shareTrouble.set
+    say(errorMessage(error))
   }
 }

@@ -24,7 +24,7 @@ function file() {
     (_, at) => (isKept(at / RATE) ? SOFT : 0.9) * Math.sin(at / 8),
   )
   sound.copyToChannel(samples, 0)
-  return encodeWav(sound)
+  return encodeWav({ file: sound, first: 0, frames: sound.length })
 }
 
 const trimmed = shareTargetOf(
@@ -113,6 +113,7 @@ test.each(cases)(
 
 test('a part that the server can’t cut is told of, and nothing else is handed over instead', async () => {
   const download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
+  recordingEffects.set(['A'], { ...FLAT_EFFECTS, masterDb: 6 })
   await keepWhatIsSent({ refuses: true })
   FAILURES.decoding?.()
   for (const target of [trimmed, clip]) {

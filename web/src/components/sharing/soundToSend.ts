@@ -3,8 +3,8 @@ import { SHARE_BODY_MAX_BYTES } from '#shared/shareBody.ts'
 import type { TrimWindow } from '#shared/trimWindow.ts'
 import { request } from '../../data/api/requests.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
-import { decodeTarget, fetchRecordingAudio, renderWithEffects } from './offlineRender.ts'
-import { partOf, type ShareTarget } from './shareTarget.ts'
+import { decodeTarget, fetchRecordingAudio, renderWithEffects, SAMPLE_RATE } from './offlineRender.ts'
+import { partOf, type ShareTarget, secondsOf } from './shareTarget.ts'
 import { encodeWav, wavBytes } from './wav.ts'
 
 /** What the window sends to the server of a track that is handed on. */
@@ -21,7 +21,7 @@ function sound({ title }: ShareTarget, body: Blob, cut: TrimWindow | null = null
   return { body, filename: `${safeFileStem(title)}.${EXTENSIONS[body.type] ?? 'm4a'}`, cut }
 }
 
-/** The recording's own sound: only that of a track without a trim is ever sent as the whole file. */
+/** The recording's own sound. Only of a track without a trim the whole file is ever sent. */
 export async function ownSound(target: ShareTarget, failed?: string) {
   const part = partOf(target)
   return part
@@ -29,33 +29,60 @@ export async function ownSound(target: ShareTarget, failed?: string) {
     : sound(target, await fetchRecordingAudio(target.recordingId, failed))
 }
 
-/** What the user hears: the track or its clip, with its effects. */
-export async function soundWithEffects(target: ShareTarget) {
-  const heard = await decodeTarget(target)
-  await recordingEffects.load()
-  if (recordingEffects.has(target.recordingId)) {
-    const settings = recordingEffects.get(target.recordingId)
-    return sound(target, await encodeWav(await renderWithEffects(heard, settings)))
+/** Nobody is sent a track without its effects because it's long. */
+class TooLongError extends Error {
+  constructor() {
+    super(
+      'With its effects this is too long to be sent. Frame a part of it on the waveform, or switch its effects off.',
+    )
+    this.name = 'TooLongError'
   }
-  return wavBytes(heard) > SHARE_BODY_MAX_BYTES ? ownSound(target) : sound(target, await encodeWav(heard))
 }
 
-/** For when the effects couldn't be rendered. What the trim leaves out stays out. */
-export async function soundWithoutEffects(target: ShareTarget, failed?: string) {
+/** Decodes what is sent as a WAV. What can't fit, with one channel of 16 bits already, isn't even tried. */
+async function decodeFitting(target: ShareTarget) {
+  if (secondsOf(target) * SAMPLE_RATE * 2 > SHARE_BODY_MAX_BYTES) throw new TooLongError()
+  const heard = await decodeTarget(target)
+  if (wavBytes(heard) > SHARE_BODY_MAX_BYTES) throw new TooLongError()
+  return heard
+}
+
+async function soundWithEffects(target: ShareTarget) {
+  const settings = recordingEffects.get(target.recordingId)
+  return sound(target, await encodeWav(await renderWithEffects(await decodeFitting(target), settings)))
+}
+
+async function soundWithoutEffects(target: ShareTarget, failed?: string) {
   if (partOf(target) && !target.isClip) {
     try {
-      const heard = await decodeTarget(target)
-      if (wavBytes(heard) <= SHARE_BODY_MAX_BYTES) return sound(target, await encodeWav(heard))
+      return sound(target, await encodeWav(await decodeFitting(target)))
     } catch {
-      // The server can still cut it.
+      // The server can still cut it, though it then calls it a part.
     }
   }
   return ownSound(target, failed)
 }
 
-/** As it's heard, or as close to that as can be had. */
-export const soundToSend = (target: ShareTarget, failed?: string) =>
-  soundWithEffects(target).catch(() => soundWithoutEffects(target, failed))
+interface Sending {
+  /** What is said where the recording's own file can't be read. */
+  failed?: string
+  /** The effects couldn't be rendered, so the sound goes without them. */
+  onEffectsLost?: (error: unknown) => void
+}
+
+/** What the user hears: without what the trim leaves out, and with the track's effects. */
+export async function soundToSend(target: ShareTarget, { failed, onEffectsLost }: Sending = {}) {
+  await recordingEffects.load()
+  if (recordingEffects.has(target.recordingId)) {
+    try {
+      return await soundWithEffects(target)
+    } catch (error) {
+      if (error instanceof TooLongError) throw error
+      onEffectsLost?.(error)
+    }
+  }
+  return soundWithoutEffects(target, failed)
+}
 
 export function sendSound(
   path: string,

@@ -63,7 +63,7 @@ async function follow(kind: Kind, { title, isClip }: ShareTarget, start: () => P
 }
 
 async function upload(path: string, target: ShareTarget, options: Record<string, string> = {}) {
-  const sound = await soundToSend(target, "Couldn't read the audio.")
+  const sound = await soundToSend(target, { failed: "Couldn't read the audio." })
   // The server sees a whole file, which is only a part of the track.
   const isPart = target.isClip && !sound.cut
   return sendSound(path, target, sound, { ...options, ...(isPart && { part: '1' }) })

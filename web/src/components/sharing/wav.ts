@@ -3,23 +3,28 @@ import { sleep } from '../../lib/sleep.ts'
 const HEADER_BYTES = 44
 const SAMPLE_BYTES = 2
 /** Written in one go, which takes some milliseconds. */
-const FRAMES_AT_ONCE = 2 ** 19
+const FRAMES_AT_ONCE = 2 ** 18
 
-type Sound = Pick<AudioBuffer, 'length' | 'numberOfChannels' | 'sampleRate' | 'getChannelData'>
+/** So many frames of a decoded file, from one on. */
+export interface Excerpt {
+  file: AudioBuffer
+  first: number
+  frames: number
+}
 
-const soundBytes = ({ length, numberOfChannels }: Sound) => length * numberOfChannels * SAMPLE_BYTES
+const soundBytes = ({ file, frames }: Excerpt) => frames * file.numberOfChannels * SAMPLE_BYTES
 
-export const wavBytes = (sound: Sound) => HEADER_BYTES + soundBytes(sound)
+export const wavBytes = (excerpt: Excerpt) => HEADER_BYTES + soundBytes(excerpt)
 
-function header(sound: Sound) {
-  const { numberOfChannels, sampleRate } = sound
+function header(excerpt: Excerpt) {
+  const { numberOfChannels, sampleRate } = excerpt.file
   const frameBytes = numberOfChannels * SAMPLE_BYTES
   const view = new DataView(new ArrayBuffer(HEADER_BYTES))
   const write = (at: number, text: string) => {
     for (const [index, letter] of [...text].entries()) view.setUint8(at + index, letter.charCodeAt(0))
   }
   write(0, 'RIFF')
-  view.setUint32(4, HEADER_BYTES - 8 + soundBytes(sound), true)
+  view.setUint32(4, HEADER_BYTES - 8 + soundBytes(excerpt), true)
   write(8, 'WAVEfmt ')
   view.setUint32(16, 16, true)
   view.setUint16(20, 1, true)
@@ -29,7 +34,7 @@ function header(sound: Sound) {
   view.setUint16(32, frameBytes, true)
   view.setUint16(34, 8 * SAMPLE_BYTES, true)
   write(36, 'data')
-  view.setUint32(40, soundBytes(sound), true)
+  view.setUint32(40, soundBytes(excerpt), true)
   return view
 }
 
@@ -45,13 +50,13 @@ function samplesBetween(channels: readonly Float32Array[], from: number, to: num
 }
 
 /** With 16 bits: in floats a take of twenty minutes would be more than the server takes. */
-export async function encodeWav(sound: Sound) {
-  const channels = Array.from({ length: sound.numberOfChannels }, (_, channel) =>
-    sound.getChannelData(channel),
-  )
-  const parts: BlobPart[] = [header(sound)]
-  for (let from = 0; from < sound.length; from += FRAMES_AT_ONCE) {
-    parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, sound.length)))
+export async function encodeWav(excerpt: Excerpt) {
+  const { file, first, frames } = excerpt
+  const end = first + frames
+  const channels = Array.from({ length: file.numberOfChannels }, (_, channel) => file.getChannelData(channel))
+  const parts: BlobPart[] = [header(excerpt)]
+  for (let from = first; from < end; from += FRAMES_AT_ONCE) {
+    parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end)))
     // The window goes on meanwhile.
     await sleep(0)
   }
