@@ -1,7 +1,6 @@
 import {
   closeSync,
   copyFileSync,
-  existsSync,
   fsyncSync,
   openSync,
   readdirSync,
@@ -11,7 +10,6 @@ import {
 } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
-import { isBusy } from '../filesystem/holdLock.ts'
 import type { ReadableIndex } from './access.ts'
 import { getUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
@@ -41,43 +39,6 @@ function holdsRows(index: ReadableIndex) {
     .pluck()
     .all()
   return tables.some((table) => index.prepare(`SELECT 1 FROM "${table}" LIMIT 1`).get())
-}
-
-const BUSY_TIMEOUT_MS = 5000
-/** More than any index has. */
-const ALL_PAGES = 2 ** 31 - 1
-
-/**
- * Copies an index while others work with it. Copied a few pages at a time, it would begin anew with each change that they
- * make.
- */
-export async function copyIndex(dbPath: string, copy: string) {
-  const source = new Database(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS })
-  try {
-    await source.backup(copy, { progress: () => ALL_PAGES })
-  } finally {
-    source.close()
-  }
-  // Else whoever reads the copy would put a log beside it.
-  foldLogIn(copy)
-  flush(copy)
-}
-
-/**
- * Puts what is still in an index's log into its file, so that the file can be replaced. False while anybody has it open:
- * they would go on writing into the old one, and clear the new one's log away when they close it.
- */
-export function foldLogIn(dbPath: string) {
-  if (!existsSync(dbPath)) return true
-  const index = new Database(dbPath, { fileMustExist: true, timeout: 0 })
-  try {
-    return index.pragma('journal_mode = DELETE', { simple: true }) === 'delete'
-  } catch (error) {
-    if (isBusy(error)) return false
-    throw error
-  } finally {
-    index.close()
-  }
 }
 
 /**

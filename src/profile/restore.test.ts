@@ -92,12 +92,11 @@ test('wherever a restore is killed, the next start has the old profile or the re
     expect([tuesday, friday]).toContainEqual(now)
     expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
     outcomes.push(now.title)
-    if (now.title === 'Friday') continue
-    const before = listSnapshots().find(({ reason }) => reason === 'before-restore')
-    await restoreSnapshot(before?.id ?? '')
-    expect(profile()).toEqual(friday)
   }
   expect(outcomes.join(' ')).toMatch(/^(Friday ){20,}(Tuesday ?){10,}$/)
+  const before = listSnapshots().find(({ reason }) => reason === 'before-restore')
+  await restoreSnapshot(before?.id ?? '')
+  expect(profile()).toEqual(friday)
 })
 
 test('what no snapshot holds stays: a take that a crash left unsaved, and where the snapshots are', async () => {

@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { foldLogIn } from '../database/backup.ts'
+import { foldLogIn } from '../database/copyIndex.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH, WORKBENCH_RESTORE_DIR } from '../filesystem/paths.ts'

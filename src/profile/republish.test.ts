@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import { storeSungTake } from '../../test/sungTake.ts'
+import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
+import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/merged.ts'
+import { listOutboxOps, withoutOutboxEmission } from '../database/outbox.ts'
+import { setRecordingState } from '../database/recordingState.ts'
+import { updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
+import { restoreSnapshot } from './restore.ts'
+import { saveSnapshot } from './snapshots.ts'
+
+const stamp = { timestampMs: 1, deviceId: 'phone', seq: 1 }
+const written = <Value>(value: Value, rank: 0 | 1 = 0): LWWRegister<Value> => ({ value, stamp, rank })
+
+const words = (text: string, userEdited: boolean) =>
+  written(
+    {
+      text,
+      segments: [{ t: 0, text }],
+      backend: 'local',
+      model: 'base',
+      status: 'ready',
+      error: null,
+      isPartial: false,
+      speechKind: 'lyrics' as const,
+      sampleStartSeconds: 0,
+      sampleSeconds: 4,
+      userEdited,
+      transcribedAt: null,
+      originalText: null,
+      originalSegments: null,
+    },
+    userEdited ? 1 : 0,
+  )
+
+const tag = (displayName: string, present = true) =>
+  [displayName.toLowerCase(), { displayName, present, stamp }] as const
+
+/** What the devices agreed on after the snapshot, and what they must be told for the snapshot to hold. */
+const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
+  'machine-title': [{ title: written('Typed since', 1) }, ['title.revert', 'title.set Harbour local']],
+  'typed-title': [{ title: written('Typed since', 1) }, ['title.set Mine user']],
+  'same-title': [{ title: written('Harbour', 1) }, []],
+  'machine-words': [
+    { transcript: words('Typed since', true) },
+    ['transcript.revert', 'transcript.set Heard false'],
+  ],
+  'typed-words': [{ transcript: words('Mine', false) }, ['transcript.set Mine true']],
+  'same-words': [{ transcript: words('Heard', false) }, []],
+  active: [{ state: written('deleted') }, ['state.resurrect', 'state.set active']],
+  archived: [{}, ['state.set trashed']],
+  unsorted: [
+    { tags: new Map([tag('Demo'), tag('Gone', false)]), note: written('In D'), reviewed: written(true) },
+    ['tag.remove Demo', 'note.set ', 'reviewed.set false'],
+  ],
+  unannounced: [{ hasCreated: false, state: written('deleted') }, []],
+}
+
+test('what a restore brings back wins over what the devices were told since', async () => {
+  withoutOutboxEmission(() =>
+    withIndex((index) => {
+      for (const sourceId of ['machine-title', 'same-title']) {
+        upsertTitleSuggestion(index, {
+          sourceId,
+          originalTitle: null,
+          suggestedTitle: 'Harbour',
+          status: 'ready',
+          transcript: '',
+          sampleStartSeconds: 0,
+          sampleSeconds: 0,
+          transcribeBackend: 'local',
+          transcribeModel: 'base',
+          llmProvider: 'local',
+          llmModel: 'small',
+          latencyMs: 0,
+          estimatedCostUsd: 0,
+          error: null,
+        })
+      }
+      updateUserTitle(index, 'typed-title', 'Mine')
+      for (const id of ['machine-words', 'same-words']) storeSungTake(index, id, ['Heard'])
+      updateUserTranscript(index, 'typed-words', [{ t: 0, text: 'Mine' }])
+      setRecordingState(index, 'archived', 'trashed')
+    }),
+  )
+  const { id } = await saveSnapshot()
+  const merged = Object.entries(SINCE).map(([sourceId, [since]]) => ({
+    ...newMergedRecording(sourceId),
+    hasCreated: true,
+    ...since,
+  }))
+  const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
+  const container = buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged })
+  writeLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH, container)
+
+  await restoreSnapshot(id)
+  const told = new Map(Object.keys(SINCE).map((sourceId) => [sourceId, [] as string[]]))
+  for (const { sourceId, type, payload } of withIndex((index) => listOutboxOps(index))) {
+    const { title, titleSource, text, userEdited, ...others } = payload
+    const facts =
+      type === 'title.set'
+        ? [title, titleSource]
+        : type === 'transcript.set'
+          ? [text, userEdited]
+          : Object.values(others)
+    told.get(sourceId)?.push([type, ...facts].join(' '))
+  }
+  expect(Object.fromEntries(told)).toEqual(
+    Object.fromEntries(Object.entries(SINCE).map(([sourceId, [, ops]]) => [sourceId, ops])),
+  )
+})

@@ -1,0 +1,160 @@
+import fs, { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import { syncBuiltinESMExports } from 'node:module'
+import { dirname, join } from 'node:path'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { withIndex, withIndexAt } from '../database/withIndex.ts'
+import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { removeFolder } from '../filesystem/tempFolder.ts'
+import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import type { SnapshotSummary } from '../shared/snapshots.ts'
+import { SnapshotNotFoundError } from './snapshotManifest.ts'
+import {
+  DEFAULT_SNAPSHOTS_DIR,
+  deleteSnapshot,
+  isAutomaticSnapshotDue,
+  listSnapshots,
+  saveSnapshot,
+  takeAutomaticSnapshotIfDue,
+} from './snapshots.ts'
+
+const HOUR_MS = 3_600_000
+const now = new Date('2026-03-10T12:00:00.000Z')
+const ago = (ms: number) => new Date(now.getTime() - ms)
+
+beforeEach(() => {
+  removeFolder(WORKBENCH_HOME)
+  resetSettingsCache()
+})
+
+function put(...names: string[]) {
+  for (const name of names) {
+    const path = join(WORKBENCH_HOME, name)
+    mkdirSync(dirname(path), { recursive: true })
+    writeFileSync(path, name)
+  }
+}
+
+const inSnapshot = (id: string, ...names: string[]) => join(DEFAULT_SNAPSHOTS_DIR, id, ...names)
+const manifestOf = (id: string) => readJsonFile(inSnapshot(id, 'manifest.json')) as Record<string, unknown>
+
+test('a snapshot holds all that cannot be made again, and its sound takes no space', async () => {
+  // What is written stays in the log for as long as somebody has the index open.
+  const index = openWorkbenchIndex(WORKBENCH_INDEX_DB_PATH)
+  onTestFinished(() => void index.close())
+  updateUserTitle(index, 'memo', 'Harbour')
+  writeSettings({ autoPlayOnClick: true })
+  put('takes/take-1.m4a', 'takes/take-1.meta.json', 'takes/.take-2.part.wav', 'takes/take-3.m4a.tmp-7')
+  put('takes/take-1.meta.json.77.tmp', 'audio/phone/a.m4a', 'models/title.gguf', 'cache/peaks', 'backups/old')
+  const { id, bytes } = await saveSnapshot({ now })
+
+  expect(readdirSync(inSnapshot(id), { recursive: true }).sort()).toEqual([
+    'audio',
+    'audio/phone',
+    'audio/phone/a.m4a',
+    'index',
+    'index/index.sqlite',
+    'manifest.json',
+    'settings.json',
+    'takes',
+    'takes/take-1.m4a',
+    'takes/take-1.meta.json',
+  ])
+  const links = ['takes/take-1.m4a', 'takes/take-1.meta.json'].map(
+    (name) => statSync(inSnapshot(id, name)).nlink,
+  )
+  expect(links).toEqual([2, 1])
+  const copied = withIndexAt(inSnapshot(id, 'index/index.sqlite'))
+  expect(copied((index) => getTitleSuggestion(index, 'memo')?.suggestedTitle)).toBe('Harbour')
+  const sound = { files: 1, bytes: 17, linked: 1, copied: 0 }
+  expect(manifestOf(id)).toEqual({
+    format: 3,
+    id: '2026-03-10T12-00-00.000Z',
+    createdAt: '2026-03-10T12:00:00.000Z',
+    kind: 'manual',
+    reason: 'manual',
+    appVersion: expect.any(String),
+    schemaVersion: CURRENT_SCHEMA_VERSION,
+    home: WORKBENCH_HOME,
+    files: ['index/index.sqlite', 'settings.json'].map((name) => ({ name, bytes: expect.any(Number) })),
+    absent: ['sync-identity.json', 'sync-library.json', 'telemetry.json'],
+    audio: sound,
+    snippets: { files: 0, bytes: 0, linked: 0, copied: 0 },
+    takes: { files: 2, bytes: 38, linked: 1, copied: 1 },
+  })
+  expect(bytes).toBeGreaterThan(statSync(inSnapshot(id, 'index/index.sqlite')).size)
+})
+
+test('where files cannot be linked, they are copied', async () => {
+  put('takes/take-1.m4a')
+  const { link } = fs.promises
+  const linkBy = (way: typeof link) => {
+    fs.promises.link = way
+    syncBuiltinESMExports()
+  }
+  onTestFinished(() => linkBy(link))
+  linkBy(() => Promise.reject(new Error('EXDEV: cross-device link not permitted')))
+  const { id } = await saveSnapshot()
+  expect(manifestOf(id).takes).toMatchObject({ linked: 0, copied: 1 })
+  expect(statSync(inSnapshot(id, 'takes/take-1.m4a'))).toMatchObject({ nlink: 1, size: 16 })
+})
+
+test('snapshots saved in one instant are two, and other folders are none', async () => {
+  const saved = await Promise.all([saveSnapshot({ now }), saveSnapshot({ now })])
+  expect(saved.map(({ id }) => id)).toEqual(['2026-03-10T12-00-00.000Z', '2026-03-10T12-00-00.000Z-2'])
+  put('snapshots/notes/song.txt', 'snapshots/broken/manifest.json')
+  const [first, second] = saved.map(({ id }) => id)
+  writeJsonFile(inSnapshot(first ?? '', 'manifest.json'), { ...manifestOf(first ?? ''), schemaVersion: 999 })
+  expect(listSnapshots().map(({ id, restorable }) => [id, restorable])).toEqual([
+    [second, true],
+    [first, false],
+  ])
+  for (const id of ['notes', '..', '.', '', '../snapshots', '.hidden', 'gone']) {
+    await expect(deleteSnapshot(id)).rejects.toThrow(SnapshotNotFoundError)
+  }
+  await deleteSnapshot(first ?? '')
+  expect(listSnapshots().map(({ id }) => id)).toEqual([second])
+})
+
+test.each([
+  ['without any', [], true],
+  ['23 hours after the user saved one', [ago(23 * HOUR_MS)], false],
+  ['a day after the last one', [ago(24 * HOUR_MS), ago(99 * HOUR_MS)], false],
+  ['an instant later', [ago(24 * HOUR_MS + 1)], true],
+  ['where the clock was wrong once', [ago(-9999 * HOUR_MS), ago(25 * HOUR_MS)], true],
+])('%s, the day’s snapshot is due: %#', (_, times, due) => {
+  const snapshots = times.map((time) => ({ createdAt: time.toISOString() }) as SnapshotSummary)
+  expect(isAutomaticSnapshotDue(snapshots, now)).toBe(due)
+})
+
+test('a start saves the day’s snapshot and keeps a week of them, and all that the user saved', async () => {
+  expect(await takeAutomaticSnapshotIfDue()).toBeNull()
+  withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
+  for (let day = 12; day > 3; day--) {
+    const reason = day % 2 ? 'daily' : 'before-restore'
+    await saveSnapshot({ reason, now: ago(day * 24 * HOUR_MS) })
+    if (day > 10) await saveSnapshot({ now: ago(day * 24 * HOUR_MS) })
+  }
+  // Left by saves that were killed; the newer one may still go on.
+  put('snapshots/.2026-01-01T10-00-00.000Z.partial/takes/a', 'snapshots/.2026-03-10T10-00-00.000Z.partial/b')
+  const saved = await takeAutomaticSnapshotIfDue(undefined, now)
+  expect(saved).toMatchObject({ kind: 'automatic', reason: 'daily' })
+  const kinds = listSnapshots().map(({ kind }) => kind)
+  expect(kinds).toEqual([...Array(7).fill('automatic'), 'manual', 'manual'])
+  expect(readdirSync(DEFAULT_SNAPSHOTS_DIR).filter((name) => name.startsWith('.'))).toEqual([
+    '.2026-03-10T10-00-00.000Z.partial',
+  ])
+  expect(await takeAutomaticSnapshotIfDue(undefined, now)).toBeNull()
+})
+
+test('a save that fails leaves nothing, and snapshots never lie in what they hold', async () => {
+  put('takes/take-1.m4a', 'index/index.sqlite')
+  await expect(saveSnapshot()).rejects.toThrow('file is not a database')
+  expect(readdirSync(DEFAULT_SNAPSHOTS_DIR)).toEqual([])
+  const root = join(WORKBENCH_HOME, 'takes', 'snapshots')
+  await expect(saveSnapshot({ root })).rejects.toThrow('Choose another folder')
+  expect(readdirSync(dirname(root))).toEqual(['take-1.m4a'])
+})
