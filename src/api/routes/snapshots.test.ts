@@ -1,0 +1,186 @@
+import { EventEmitter, once } from 'node:events'
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { makeCommand } from '../../../test/standIns.ts'
+import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
+import { withIndex } from '../../database/withIndex.ts'
+import { writeJsonFile } from '../../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME, WORKBENCH_RESTORE_DIR, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
+import { ffmpegBin } from '../../runtime/binaries.ts'
+import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
+import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
+import { requestContainerSync, setSyncRunner } from '../../sync/syncCoordinator.ts'
+import { takeAudioFileName } from '../../takes/files.ts'
+import { beginAnalyzeRun } from '../analyzeRunRegistry.ts'
+import { sendText } from '../replies.ts'
+import type { Route } from '../route.ts'
+import { ROUTES } from '../routeTable.ts'
+import { inFlightProcess } from './processing.ts'
+
+const call = (title: string) => withIndex((index) => updateUserTitle(index, 'memo', title))
+const title = () => withIndex((index) => getTitleSuggestion(index, 'memo')?.suggestedTitle)
+
+const busyWith = (work: string) => ({
+  status: 409,
+  body: { error: `Wait for ${work} to finish (or cancel it), then restore.`, code: 'busy' },
+})
+
+type TestServer = Awaited<ReturnType<typeof startTestServer>>
+
+async function saveTuesday({ send }: TestServer) {
+  call('Tuesday')
+  const { body } = await send('POST', '/api/snapshots')
+  call('Friday')
+  return (body as { snapshot: SnapshotSummary }).snapshot
+}
+
+test('snapshots are listed, restored and deleted; what is none is told', async () => {
+  const server = await startTestServer({ recordings: [recordingOf('memo')] })
+  const { send } = server
+  const saved = await saveTuesday(server)
+  const restored = await send('POST', `/api/snapshots/${saved.id}/restore`)
+  expect(restored).toMatchObject({
+    status: 200,
+    body: { restored: saved, before: { reason: 'before-restore' } },
+  })
+  expect(title()).toBe('Tuesday')
+  const { before } = restored.body as RestoreResult
+  expect((await send('GET', '/api/snapshots')).body).toEqual({
+    folder: DEFAULT_SNAPSHOTS_DIR,
+    defaultFolder: DEFAULT_SNAPSHOTS_DIR,
+    snapshots: [before, saved],
+  })
+
+  const path = `/api/snapshots/${saved.id}`
+  expect(await send('DELETE', path)).toEqual({ status: 200, body: { ok: true } })
+  for (const [method, gone] of [
+    ['DELETE', path],
+    ['POST', `${path}/restore`],
+  ] as const) {
+    expect(await send(method, gone)).toEqual({ status: 404, body: { error: `No snapshot ${saved.id}` } })
+  }
+  expect((await send('DELETE', '/api/snapshots/..%2Ftakes')).body).toEqual({ error: 'No snapshot ../takes' })
+
+  writeJsonFile(join(DEFAULT_SNAPSHOTS_DIR, 'new', 'manifest.json'), { format: 3, schemaVersion: 999 })
+  expect(await send('POST', '/api/snapshots/new/restore')).toMatchObject({
+    status: 409,
+    body: { code: 'too_new' },
+  })
+  expect(title()).toBe('Tuesday')
+})
+
+test('a restore is refused beside work that would write into the profile, a take first', async () => {
+  const server = await startTestServer({ recordings: [recordingOf('memo')] })
+  const { send, ask } = server
+  const { id } = await saveTuesday(server)
+  const restore = () => send('POST', `/api/snapshots/${id}/restore`)
+
+  const events = new EventEmitter()
+  onTestFinished(() => setSyncRunner(null))
+  setSyncRunner({
+    run: async (trigger) => {
+      await once(events, 'synced')
+      return { pass: { at: '', trigger, root: null } }
+    },
+  })
+  const pass = requestContainerSync('manual')
+  expect(await restore()).toEqual(busyWith('the sync pass'))
+  inFlightProcess.add('memo')
+  expect(await restore()).toEqual(busyWith('the take being processed'))
+  const run = beginAnalyzeRun({ percent: 100, force: false })
+  expect(await restore()).toEqual(busyWith('the Process Library run'))
+  const format = { sampleRate: 48_000, channels: 1 }
+  const take = (await send('POST', '/api/new-recording', format)).body as { id: string }
+  expect(await restore()).toEqual(busyWith('the take being recorded'))
+
+  // Until it's encoded, a take that has ended counts, too.
+  await ask(`/api/takes/${take.id}/audio?offset=0`, { method: 'POST', body: new Uint8Array(48_000) })
+  const isHeld = join(WORKBENCH_HOME, 'held')
+  writeFileSync(isHeld, '')
+  const slowly = `while [ -e '${isHeld}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(WORKBENCH_HOME, 'ffmpeg', slowly))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const finished = send('POST', `/api/takes/${take.id}/finish`)
+  await expect.poll(() => readdirSync(WORKBENCH_TAKES_DIR)).toContain(takeAudioFileName(take.id, '.wav'))
+  expect(await restore()).toEqual(busyWith('the take being recorded'))
+  rmSync(isHeld)
+  await finished
+  expect(await restore()).toEqual(busyWith('the Process Library run'))
+  run.finishOk({ cancelled: true } as AnalyzeRunSummary)
+  inFlightProcess.clear()
+  events.emit('synced')
+  await pass
+  expect(title()).toBe('Friday')
+  expect(listSnapshots()).toHaveLength(1)
+  expect((await restore()).status).toBe(200)
+})
+
+test('while a restore waits for what is under way, nothing else may begin', async () => {
+  const events = new EventEmitter()
+  const slow: Route = {
+    method: 'PUT',
+    path: '/api/slow',
+    handle: async ({ response }) => {
+      const go = once(events, 'go')
+      events.emit('arrived')
+      await go
+      call('Saturday')
+      sendText(response, 200, 'saved')
+    },
+  }
+  const resume = vi.fn()
+  const server = await startTestServer({
+    recordings: [recordingOf('memo')],
+    routes: [slow, ...ROUTES],
+    pauseBackgroundWork: () => ({ whenIdle: once(events, 'idle'), resume }),
+  })
+  const { send, ask } = server
+  const { id } = await saveTuesday(server)
+  const arrived = once(events, 'arrived')
+  const saving = ask('/api/slow', { method: 'PUT' })
+  await arrived
+  const restoring = send('POST', `/api/snapshots/${id}/restore`)
+  const refusal = { error: 'A snapshot is being restored. Try again in a moment.', code: 'busy' }
+  const rename = () => send('PUT', '/api/recordings/memo/title', { title: 'Lost' })
+  await expect.poll(rename).toEqual({ status: 409, body: refusal })
+  expect(await send('POST', `/api/snapshots/${id}/restore`)).toEqual({ status: 409, body: refusal })
+  expect(await send('POST', '/api/new-recording', {})).toEqual({ status: 409, body: refusal })
+  expect((await send('GET', '/api/snapshots')).status).toBe(200)
+  events.emit('idle')
+  events.emit('go')
+  await saving
+  const { before } = (await restoring).body as RestoreResult
+  expect(title()).toBe('Tuesday')
+  expect(resume).toHaveBeenCalledOnce()
+
+  // What was saved meanwhile is in the snapshot that undoes it.
+  const undone = send('POST', `/api/snapshots/${before.id}/restore`)
+  await expect.poll(rename).toEqual({ status: 409, body: refusal })
+  events.emit('idle')
+  await undone
+  expect(title()).toBe('Saturday')
+  expect((await rename()).status).toBe(200)
+})
+
+test('a take in the watcher’s hand keeps a restore from beginning', async () => {
+  const resume = vi.fn()
+  const server = await startTestServer({
+    recordings: [recordingOf('memo')],
+    restorePauseTimeoutMs: 0,
+    pauseBackgroundWork: () => ({ whenIdle: new Promise(() => {}), resume }),
+  })
+  const { id } = await saveTuesday(server)
+  expect(await server.send('POST', `/api/snapshots/${id}/restore`)).toEqual({
+    status: 409,
+    body: {
+      error: 'The watcher is still finishing a take. Nothing was changed; try the restore again in a minute.',
+      code: 'busy',
+    },
+  })
+  expect(resume).toHaveBeenCalledOnce()
+  expect(title()).toBe('Friday')
+  expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+})
