@@ -22,10 +22,12 @@ import {
   titleModelReady,
   whisperModelReady,
 } from './firstUse.ts'
+import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
 import { ModelsWaitPanel } from './ModelCards.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
 import { useModelDownloads } from './modelDownloads.ts'
 import { NotesStep } from './NotesStep.tsx'
+import { ShowStep } from './ShowStep.tsx'
 import { isLibraryReadable, type SetupAnswers, type SetupStepData, type StepGate } from './setupStepData.ts'
 import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 import { noteFirstUseStepShown } from './stepShown.ts'
@@ -92,7 +94,8 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   /** Known at once, where the state is still that of the last rendering. */
   const isMoving = useRef(false)
   const [isShowReady, setShowReady] = useState(false)
-  const [libraryPercent] = useState<LibraryPercent | null>(10)
+  const [isShowStarted, setShowStarted] = useState(false)
+  const [libraryPercent, setLibraryPercent] = useState<LibraryPercent | null>(10)
 
   const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
   const number = index + 1
@@ -176,6 +179,19 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
       <>
         {stage === 'models' && <ModelsWaitPanel data={data} downloads={downloads} ready={ready} />}
         {(stage === 'terms' || stage === 'nothing') && <p className="text-soft">{text('show', stage)}</p>}
+        {stage === 'start' && (
+          <ShowStep
+            started={isShowStarted}
+            onStarted={() => setShowStarted(true)}
+            onReady={() => setShowReady(true)}
+            onContinue={() => void next()}
+          />
+        )}
+        {stage !== 'terms' && (
+          <div className="mt-6 border-t border-line pt-6">
+            <LibraryPercentChooser libraryPercent={libraryPercent} onLibraryPercent={setLibraryPercent} />
+          </div>
+        )}
       </>
     ),
   }

@@ -5,6 +5,7 @@ import { modelSizeLabel } from '../../data/byteLabels.ts'
 import { Button } from '../controls/Button.tsx'
 import { type ForModels, setupModels } from './firstUse.ts'
 import type { ModelDownload, ModelDownloads } from './modelDownloads.ts'
+import { ProgressBar } from './ProgressBar.tsx'
 import type { SetupStepData } from './setupStepData.ts'
 import { useSetupText } from './setupWordsInForce.ts'
 
@@ -62,16 +63,7 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
         )}
       </div>
       {!ready && isRunning && (
-        <div
-          role="progressbar"
-          aria-label={text('models', 'downloadAria', { label })}
-          aria-valuemin={0}
-          aria-valuemax={100}
-          aria-valuenow={percent}
-          className="mt-3 h-1 overflow-hidden rounded-full bg-line"
-        >
-          <div className="h-full bg-accent transition-[width]" style={{ width: `${percent}%` }} />
-        </div>
+        <ProgressBar label={text('models', 'downloadAria', { label })} value={percent} max={100} />
       )}
       {!ready && !isRunning && stopped && (
         <p className="mt-2 text-small text-soft">{text('models', 'stopped')}</p>

@@ -14,6 +14,10 @@ export const logFirstUseEvent = (
   at: { step: string; index: number },
 ) => note('first-use/log', { event, ...at })
 
+/** When each title of the first processing was there to be read. */
+export const logShowEvent = (event: string, fields: Record<string, string | number | undefined> = {}) =>
+  note('show/log', { event, at: new Date().toISOString(), ...fields })
+
 /** Counts an error that the user saw, by where setup stood and without its words. */
 export const sendFunnelError = (errorStep: string) => note('funnel', { errorStep, code: 'step_error' })
 
