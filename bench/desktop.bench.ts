@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { clearRecordingStates } from '../src/database/recordingState.ts'
 import { startDesktopProcess } from '../test/desktopProcess.ts'
+import { passSetup } from '../test/pastSetup.ts'
 import { RECORDINGS, withFilledHome } from './largeLibrary.ts'
 
 const ROUNDS = 5
@@ -16,6 +17,13 @@ async function timeUntil(drawn: string, options: Parameters<typeof startDesktopP
   return took
 }
 
+/** Its window remembers from then on that setup is over. */
+async function useOnce(options: Parameters<typeof startDesktopProcess>[0]) {
+  const { page, quit } = startDesktopProcess(options)
+  await passSetup(await page)
+  await quit()
+}
+
 export default [
   {
     name: `starting the desktop app until the first of ${RECORDINGS} recordings are drawn`,
@@ -26,6 +34,7 @@ export default [
         // In the Archive they aren't in the list that the window opens with.
         clearRecordingStates(index, ids)
         const env = { PELLUCRANE_SYNCED_STORE_DIR: store }
+        await useOnce({ home, env })
         const ours: number[] = []
         const empty: number[] = []
         for (let round = 0; round < ROUNDS; round++) {

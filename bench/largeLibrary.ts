@@ -4,6 +4,7 @@ import type { Database } from 'better-sqlite3'
 import { writeStore } from '../scripts/sample-library/store.ts'
 import { openWorkbenchIndex } from '../src/database/open.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
+import { finishSetup } from '../test/pastSetup.ts'
 import { startServerProcess } from '../test/serverProcess.ts'
 import { fillIndex } from './filledIndex.ts'
 
@@ -39,6 +40,7 @@ interface FilledHome {
 /** Lends a library in which everything is known of each recording. */
 export const withFilledHome = <T>(work: (filled: FilledHome) => Promise<T>, recordings = RECORDINGS) =>
   withTempFolder('bench-library-', async (home) => {
+    finishSetup(home)
     mkdirSync(join(home, 'index'))
     const index = openWorkbenchIndex(join(home, 'index', 'index.sqlite'))
     try {

@@ -1,6 +1,7 @@
 import { chromium, type Page } from 'playwright'
 import { chromiumPath } from '../shell/host/chromiumPath.ts'
 import { clearRecordingStates } from '../src/database/recordingState.ts'
+import { rememberSetup } from '../test/pastSetup.ts'
 import { fastestInTurns } from './inTurns.ts'
 import { RECORDINGS, withLargeLibrary } from './largeLibrary.ts'
 
@@ -13,7 +14,9 @@ const withPages = <T>(work: (window: Page, empty: Page, origin: string) => Promi
     clearRecordingStates(index, ids)
     const browser = await chromium.launch({ executablePath: chromiumPath() })
     try {
-      return await work(await browser.newPage(), await browser.newPage(), origin)
+      const context = await browser.newContext()
+      await rememberSetup(context)
+      return await work(await context.newPage(), await browser.newPage(), origin)
     } finally {
       await browser.close()
     }

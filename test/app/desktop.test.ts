@@ -5,7 +5,6 @@ import { openWorkbenchIndex } from '../../src/database/open.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../src/filesystem/paths.ts'
 import { removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { writeLibraryHorizon } from '../../src/processing/libraryHorizon.ts'
-import { markFirstUseComplete } from '../../src/profile/firstUse.ts'
 import { readIndexSchemaVersion } from '../../src/profile/startupVerdict.ts'
 import { HEARD, makeMemoLibrary, TITLE } from '../memoLibrary.ts'
 import { createOldIndex } from '../oldIndex.ts'
@@ -17,7 +16,6 @@ beforeEach(() => removeFolder(WORKBENCH_HOME))
 
 test('a new memo appears with its words and its name, is renamed, and all is there after a restart', async () => {
   await makeMemoLibrary(['first', 'second'], new Date('2026-03-20T20:00:00Z'))
-  markFirstUseComplete()
   writeLibraryHorizon(new Date('2026-03-20T20:00:01Z'))
   const { page, quit } = await startDesktopApp()
   await expect.poll(() => rows(page).count()).toBe(2)
@@ -40,7 +38,6 @@ test('a new memo appears with its words and its name, is renamed, and all is the
 })
 
 test('what is typed and sung as the app quits is there after the next start', async () => {
-  markFirstUseComplete()
   await makeMemoLibrary(['first', 'second'], new Date('2026-03-20T20:00:00Z'))
   const switches = ['--use-fake-device-for-media-stream']
   const { page, quit } = await startDesktopApp({ switches })
@@ -121,7 +118,6 @@ test.each([
   ],
 ])('a library %s is told of, and left alone', async (_, make, ...texts) => {
   await makeMemoLibrary(['first'])
-  markFirstUseComplete()
   make()
   const version = readIndexSchemaVersion(WORKBENCH_INDEX_DB_PATH)
   const { page, quit } = await startDesktopApp()

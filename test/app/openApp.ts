@@ -3,14 +3,14 @@ import type { Page } from 'playwright'
 import { expect, inject, onTestFinished } from 'vitest'
 import { openWorkbenchIndex } from '../../src/database/open.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
-import { markFirstUseComplete } from '../../src/profile/firstUse.ts'
+import { finishSetup } from '../pastSetup.ts'
 import { startServerProcess } from '../serverProcess.ts'
 import { openPage, SERVER_PORT } from './openPage.ts'
 
 /** The whole app with a home of its own, as a user finds it who has just been through setup. */
 export async function openApp() {
   const home = makeTempFolder('pellucrane-app-home-')
-  markFirstUseComplete(join(home, 'profile.json'))
+  finishSetup(home)
   const start = () => startServerProcess({ home, store: inject('store'), port: SERVER_PORT })
   let server = await start()
   onTestFinished(async () => {

@@ -1,6 +1,7 @@
 import { type Browser, chromium } from 'playwright'
 import { afterAll, beforeAll, expect, onTestFinished } from 'vitest'
 import { chromiumPath } from '../../shell/host/chromiumPath.ts'
+import { rememberSetup } from '../pastSetup.ts'
 
 /** Below those that systems lend to connections, so that a server that was stopped finds its own free again. */
 export const SERVER_PORT = 20_000 + (process.pid % 10_000)
@@ -19,7 +20,7 @@ interface PageOptions {
 /** A window of its own. Whatever fails in its page fails the test. */
 export async function openPage(origin: string, { isSetUp = false }: PageOptions = {}) {
   const context = await browser.newContext({ viewport: { width: 1280, height: 840 } })
-  if (isSetUp) await context.addInitScript("localStorage.setItem('pellucrane.onboarding.dismissed', '1')")
+  if (isSetUp) await rememberSetup(context)
   const page = await context.newPage()
   const failures: Error[] = []
   page.on('pageerror', (error) => failures.push(error))
