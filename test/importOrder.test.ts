@@ -26,6 +26,7 @@ const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', '
 /** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
 const OFFERED = [
   'dialogs/WindowDialogs.tsx',
+  'firstUse/ProfileFields.tsx',
   'firstUse/firstUse.ts',
   'firstUse/onboarding.ts',
   'firstUse/useOnboarding.ts',

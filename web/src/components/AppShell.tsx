@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import { onServerContact, serverContact, watchServer } from '../data/serverContact.ts'
+import { NEW_RECORDING_EVENT, onWindowEvent, SETTINGS_EVENT } from '../data/windowEvents.ts'
 import { useLibrary } from '../state/library.tsx'
 import { chooseScreen } from './chooseScreen.ts'
 import { WindowDialogs } from './dialogs/WindowDialogs.tsx'
@@ -10,7 +11,7 @@ import { UpdateBanner } from './UpdateBanner.tsx'
 
 /** The window's frame. The notebook brings a top bar of its own, and setup has none. */
 export function AppShell() {
-  const { state, refresh } = useLibrary()
+  const { state, refresh, dispatch } = useLibrary()
   const { startup, onboarding, complete } = useOnboarding()
   const screen = chooseScreen(onboarding, state)
   const isBlocked = startup.kind !== 'ok'
@@ -24,6 +25,16 @@ export function AppShell() {
       }),
     [refresh],
   )
+  useEffect(() => {
+    if (!isSetUp) return
+    const stops = [
+      onWindowEvent(SETTINGS_EVENT, () => dispatch({ type: 'SET_VIEW_MODE', mode: 'settings' })),
+      onWindowEvent(NEW_RECORDING_EVENT, () => dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+    }
+  }, [isSetUp, dispatch])
 
   return (
     <div className="flex h-full flex-col">

@@ -8,6 +8,7 @@ import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
 import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
+import { SettingsView } from './settings/SettingsView.tsx'
 
 /** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
 function Notebook() {
@@ -17,6 +18,7 @@ function Notebook() {
 
 const SCREENS = {
   notebook: Notebook,
+  settings: SettingsView,
   'full-disk-access': FullDiskAccess,
   'load-error': LoadError,
   // Most libraries are there before anybody could read this, so it takes its time to appear.

@@ -13,6 +13,12 @@ test.each([
   ['a refusal of macOS', FULL, { loadStatus: 'error', loadError: 'open: EPERM' }, 'full-disk-access'],
   ['another failure', FULL, { loadStatus: 'error', loadError: 'The disk is full' }, 'load-error'],
   ['no server, before anything was read', [], { loadStatus: 'error', loadError: UNREACHABLE }, 'load-error'],
+  [
+    'Settings, without a server',
+    FULL,
+    { loadStatus: 'error', loadError: UNREACHABLE, viewMode: 'settings' },
+    'settings',
+  ],
   ['no server any more', FULL, { loadStatus: 'error', loadError: UNREACHABLE }, 'notebook'],
 ] as const)('%s', (_what, recordings, known, screen) => {
   expect(chooseScreen('done', library(recordings, known))).toBe(screen)

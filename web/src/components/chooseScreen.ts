@@ -12,13 +12,19 @@ export const FULL_DISK_ACCESS_PATTERN =
  */
 export function chooseScreen(
   onboarding: OnboardingState,
-  { loadStatus, loadError, recordings }: Pick<LibraryState, 'loadStatus' | 'loadError' | 'recordings'>,
+  {
+    loadStatus,
+    loadError,
+    recordings,
+    viewMode,
+  }: Pick<LibraryState, 'loadStatus' | 'loadError' | 'recordings' | 'viewMode'>,
 ) {
   if (onboarding === 'needed') return 'setup'
   if (onboarding === 'checking') return 'loading'
+  const chosen = viewMode === 'settings' ? 'settings' : 'notebook'
   const isShown = recordings.length > 0
-  if (loadStatus === 'ready' || (isShown && loadStatus !== 'error')) return 'notebook'
+  if (loadStatus === 'ready' || (isShown && loadStatus !== 'error')) return chosen
   if (loadStatus !== 'error') return 'loading'
-  if (isShown && loadError === UNREACHABLE) return 'notebook'
+  if (isShown && loadError === UNREACHABLE) return chosen
   return FULL_DISK_ACCESS_PATTERN.test(loadError ?? '') ? 'full-disk-access' : 'load-error'
 }

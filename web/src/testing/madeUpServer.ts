@@ -74,8 +74,14 @@ export function madeUpServer(recordings: ApiRecording[]) {
 
   const sendSettings = () => ({
     stored: server.settings,
-    effective: { whisperModel: 'small', transcribeBackend: 'whisper_cpp' },
+    effective: {
+      whisperModel: 'small',
+      transcribeBackend: 'whisper_cpp',
+      speechGateDbfs: -45,
+      trimThresholdDbfs: -40,
+    },
     analytics: { usageEnabled: server.settings.usageAnalyticsEnabled !== false },
+    meta: { appleNotesSyncEnabled: server.settings.appleNotesSyncEnabled === true },
     models: server.models,
   })
 

@@ -1,22 +1,36 @@
 import { DropdownMenu } from 'radix-ui'
 import { Fragment, useRef } from 'react'
+import { useLibrary } from '../../state/library.tsx'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { useAppMenu } from './useAppMenu.ts'
 
-/** The app's menu, behind its logo. */
+const BRAND = '-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semibold hover:bg-raised'
+
+/** The app's menu, behind its logo. In Settings the logo leads back instead. */
 export function BrandMenu({ helpId }: { helpId: string }) {
+  const { state, dispatch } = useLibrary()
   const items = useAppMenu()
   const button = useRef<HTMLButtonElement>(null)
   const { choose, onCloseAutoFocus } = useMenuChoice(() => button.current?.focus())
+  if (state.viewMode === 'settings') {
+    return (
+      <button
+        type="button"
+        aria-label="Back to Pellucrane"
+        title="Back to Pellucrane"
+        data-help={helpId}
+        className={BRAND}
+        onClick={() => dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })}
+      >
+        <AppLogo className="size-5" />
+        Pellucrane
+      </button>
+    )
+  }
   return (
     <DropdownMenu.Root>
-      <DropdownMenu.Trigger
-        ref={button}
-        aria-label="Pellucrane menu"
-        data-help={helpId}
-        className="-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semibold hover:bg-raised"
-      >
+      <DropdownMenu.Trigger ref={button} aria-label="Pellucrane menu" data-help={helpId} className={BRAND}>
         <AppLogo className="size-5" />
         Pellucrane
       </DropdownMenu.Trigger>

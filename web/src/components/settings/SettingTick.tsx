@@ -1,0 +1,45 @@
+import { useId } from 'react'
+import type { SettingsForm } from './settingsForm.ts'
+
+/** What a panel needs to show settings and to change them. */
+export interface SettingsAccess {
+  form: SettingsForm
+  change: (news: Partial<SettingsForm>) => void
+}
+
+type TickedKey = {
+  [Key in keyof SettingsForm]: SettingsForm[Key] extends boolean ? Key : never
+}[keyof SettingsForm]
+
+interface SettingTickProps extends SettingsAccess {
+  of: TickedKey
+  label: string
+  /** What a screen reader says in place of a long label. */
+  shortLabel?: string
+  note?: string
+}
+
+/** A setting that is on or off. */
+export function SettingTick({ form, change, of, label, shortLabel, note }: SettingTickProps) {
+  const id = useId()
+  return (
+    <div>
+      <label className="flex min-h-7 items-center gap-2 justify-self-start">
+        <input
+          type="checkbox"
+          className="accent-accent"
+          aria-label={shortLabel}
+          aria-describedby={note && id}
+          checked={form[of]}
+          onChange={(event) => change({ [of]: event.target.checked })}
+        />
+        {label}
+      </label>
+      {note && (
+        <p id={id} className="pl-5.5 text-small text-soft">
+          {note}
+        </p>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,62 @@
+import { CircleAlert } from 'lucide-react'
+import type { ReactNode } from 'react'
+import type { SettingsResponse } from '#shared/settings.ts'
+import { GeneralPanel } from './GeneralPanel.tsx'
+import { PrivacyPanel } from './PrivacyPanel.tsx'
+import { panelId, tabId } from './SettingsTabList.tsx'
+import { SyncPanel } from './SyncPanel.tsx'
+import { SETTINGS_TABS, type SettingsTab } from './settingsTabs.ts'
+import { useSettingsForm } from './useSettingsForm.ts'
+import { useStatusLine } from './useStatusLine.ts'
+
+interface SettingsPanelsProps {
+  tab: SettingsTab
+  opened: SettingsResponse
+}
+
+/** One panel for each tab. Those that are hidden keep what was done on them. */
+export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
+  const status = useStatusLine()
+  const { form, change, isSaving } = useSettingsForm(opened, status)
+  const access = { form, change }
+
+  const panels: Record<SettingsTab, ReactNode> = {
+    general: <GeneralPanel {...access} />,
+    sync: <SyncPanel {...access} />,
+    archive: null,
+    backups: null,
+    privacy: <PrivacyPanel {...access} />,
+    advanced: null,
+    about: null,
+  }
+
+  return (
+    <>
+      {SETTINGS_TABS.map(({ id }) => (
+        <div
+          key={id}
+          role="tabpanel"
+          id={panelId(id)}
+          aria-labelledby={tabId(id)}
+          hidden={id !== tab}
+          className="min-h-0 flex-1 overflow-auto"
+        >
+          <div className="mx-auto w-full max-w-[45rem] px-6">{panels[id]}</div>
+        </div>
+      ))}
+      <footer className="border-t border-line">
+        <div className="mx-auto flex min-h-9 w-full max-w-[45rem] flex-wrap items-center gap-x-4 px-6 py-1 text-small">
+          <p role="status" className="text-soft">
+            {isSaving && status.error === null ? 'Saving…' : status.message}
+          </p>
+          {status.error !== null && (
+            <p role="alert" className="flex items-center gap-1 font-medium select-text">
+              <CircleAlert aria-hidden className="size-3" />
+              {status.error}
+            </p>
+          )}
+        </div>
+      </footer>
+    </>
+  )
+}

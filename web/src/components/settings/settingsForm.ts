@@ -1,0 +1,76 @@
+import { draftFromProfile, type ProfileDraft, profileFromDraft, type UserProfile } from '#shared/profile.ts'
+import type { SettingsResponse, TranscribeBackend, WhisperModel } from '#shared/settings.ts'
+import type { saveSettings } from '../../data/api/settings.ts'
+import { hasProfileErrors, profileErrors, sameProfile } from '../../data/profileForm.ts'
+
+/** What the controls of Settings hold. Every key but the profile is sent with each save. */
+export interface SettingsForm {
+  whisperModel: WhisperModel
+  transcribeBackend: TranscribeBackend
+  speechGateDbfs: number
+  trimThresholdDbfs: number
+  importFolderPath: string
+  /** Has no control here, and goes back as it came. */
+  deviceSyncEnabled: boolean
+  appleNotesFolder: string
+  appleNotesSyncEnabled: boolean
+  usageAnalyticsEnabled: boolean
+  diagnosticsEnabled: boolean
+  preserveIncomingTitles: boolean
+  syncTitlesToPhone: boolean
+  autoPlayOnClick: boolean
+  askBeforeArchiving: boolean
+  profile: ProfileDraft
+}
+
+export const formFrom = ({ stored, effective, analytics, meta }: SettingsResponse): SettingsForm => ({
+  whisperModel: effective.whisperModel,
+  transcribeBackend: effective.transcribeBackend,
+  speechGateDbfs: effective.speechGateDbfs,
+  trimThresholdDbfs: effective.trimThresholdDbfs,
+  importFolderPath: stored.importFolderPath ?? '',
+  deviceSyncEnabled: stored.deviceSyncEnabled ?? false,
+  appleNotesFolder: stored.appleNotesFolder ?? '',
+  appleNotesSyncEnabled: meta.appleNotesSyncEnabled,
+  usageAnalyticsEnabled: analytics.usageEnabled,
+  diagnosticsEnabled: stored.diagnosticsEnabled ?? false,
+  preserveIncomingTitles: stored.preserveIncomingTitles ?? true,
+  syncTitlesToPhone: stored.syncTitlesToPhone ?? false,
+  autoPlayOnClick: stored.autoPlayOnClick ?? false,
+  askBeforeArchiving: stored.askBeforeArchiving ?? true,
+  profile: draftFromProfile(stored.profile ?? null),
+})
+
+/** Here, nobody has to say their name. */
+export const draftErrors = (draft: ProfileDraft) => profileErrors(draft, { nameRequired: false })
+
+/** What a profile with a fault in it would be saved as: nothing, so the stored one stays. */
+const savedProfile = (draft: ProfileDraft): { profile?: UserProfile | null } =>
+  hasProfileErrors(draftErrors(draft)) ? {} : { profile: profileFromDraft(draft) }
+
+export const patchFrom = ({ profile, ...values }: SettingsForm): Parameters<typeof saveSettings>[0] => ({
+  ...values,
+  importFolderPath: values.importFolderPath.trim() || null,
+  appleNotesFolder: values.appleNotesFolder.trim() || null,
+  ...savedProfile(profile),
+})
+
+const KEYS = Object.keys as (form: SettingsForm) => (keyof SettingsForm)[]
+
+/** Whether the form says anything that the settings don't. */
+export function isUnsaved(form: SettingsForm, settings: SettingsResponse) {
+  const held = formFrom(settings)
+  if (KEYS(held).some((key) => key !== 'profile' && form[key] !== held[key])) return true
+  const { profile } = savedProfile(form.profile)
+  return profile !== undefined && !sameProfile(profile, settings.stored.profile ?? null)
+}
+
+/** These stay as the user left them: a profile is kept without the empty field that they may just be about to fill. */
+const TAKEN_ON_OPENING: readonly (keyof SettingsForm)[] = ['whisperModel', 'transcribeBackend', 'profile']
+
+/** The form after a save: what was changed meanwhile stays, and is saved next. */
+export function formAfterSave(now: SettingsForm, sent: SettingsForm, reply: SettingsResponse): SettingsForm {
+  const held = formFrom(reply)
+  const taken = KEYS(held).filter((key) => !TAKEN_ON_OPENING.includes(key) && now[key] === sent[key])
+  return { ...now, ...Object.fromEntries(taken.map((key) => [key, held[key]])) }
+}

@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { SettingsResponse } from '#shared/settings.ts'
+import { saveSettings } from '../../data/api/settings.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { notifySettingsSaved } from '../../state/settings.tsx'
+import { formAfterSave, formFrom, isUnsaved, patchFrom, type SettingsForm } from './settingsForm.ts'
+import type { StatusLine } from './useStatusLine.ts'
+
+/** So long after the last change. */
+const SAVE_AFTER_MS = 500
+
+/** The settings while they are on screen. Whatever is changed is saved by itself, until it's saved. */
+export function useSettingsForm(opened: SettingsResponse, { setMessage, setError }: StatusLine) {
+  const { sendEdit, showUnsaved } = useLibrary()
+  const [settings, setSettings] = useState(opened)
+  const [form, setForm] = useState(() => formFrom(opened))
+  const [isSaving, setSaving] = useState(false)
+  const lastSave = useRef({ form: null as SettingsForm | null, hasFailed: false })
+  const mustSave = isUnsaved(form, settings)
+
+  const send = async () => {
+    lastSave.current.form = form
+    const reply = await sendEdit(() => saveSettings(patchFrom(form)))
+    notifySettingsSaved()
+    return reply
+  }
+
+  const save = useStableCallback(async () => {
+    setSaving(true)
+    setMessage(null)
+    // Tried again and again, a save that's refused would make its reason blink.
+    if (!lastSave.current.hasFailed) setError(null)
+    try {
+      const reply = await send()
+      setSettings(reply)
+      setForm((now) => formAfterSave(now, form, reply))
+      setError(null)
+      setMessage('Saved. New transcribe runs use these settings immediately.')
+      lastSave.current.hasFailed = false
+    } catch (error) {
+      setError(errorMessage(error))
+      lastSave.current.hasFailed = true
+    }
+    setSaving(false)
+  })
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: with each change the wait begins anew
+  useEffect(() => {
+    if (!mustSave || isSaving) return
+    const timer = setTimeout(save, SAVE_AFTER_MS)
+    return () => clearTimeout(timer)
+  }, [form, mustSave, isSaving, save])
+
+  /** What was changed a moment ago isn't lost with the screen. */
+  const leave = useStableCallback(() => {
+    if (!mustSave || lastSave.current.form === form) return
+    send().catch((error) => showUnsaved(`Your last change wasn’t saved: ${errorMessage(error)}`))
+  })
+  useEffect(() => {
+    // Before the library hears it, which then sends what waits.
+    window.addEventListener('beforeunload', leave, { capture: true })
+    return () => {
+      window.removeEventListener('beforeunload', leave, { capture: true })
+      leave()
+    }
+  }, [leave])
+
+  const change = (news: Partial<SettingsForm>) => setForm((now) => ({ ...now, ...news }))
+  return { settings, form, change, isSaving }
+}
