@@ -9,5 +9,15 @@ export function formatSize(bytes: number) {
   return `${Math.max(1, Math.round(bytes / MB))} MB`
 }
 
+/** How large a snapshot is. */
+export function compactSizeLabel(bytes: number) {
+  if (bytes < MB) return `${Math.max(1, Math.round(bytes / 1024))} KB`
+  return bytes < GB ? `${(bytes / MB).toFixed(1)} MB` : `${(bytes / GB).toFixed(2)} GB`
+}
+
+/** How much room a model takes on the disk. */
+export const formatModelBytes = (bytes: number) =>
+  bytes >= GB ? `${(bytes / GB).toFixed(1)} GB` : modelSizeLabel(bytes)
+
 /** How large a model is: the figure that its download counts up to. */
 export const modelSizeLabel = (bytes: number) => `${Math.round(bytes / MB)} MB`

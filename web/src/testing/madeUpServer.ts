@@ -40,7 +40,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
     summary: { available: true, count: 812, earliestYear: 2009, latestYear: 2026, totalBytes: 1e9 },
     /** What it's at by itself. */
     processingId: null as string | null,
-    /** What it answers to these, like `POST support`, whatever it would say otherwise. */
+    /** What it answers to these, like `POST support`, whatever it would say otherwise; a whole response goes as it is. */
     replies: {} as Record<string, unknown>,
     /** What was asked so far, without the lists. */
     edits: [] as unknown[],
@@ -158,6 +158,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
       (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
     await wait
     if (path === 'recordings') return sendList(early, init)
+    if (early instanceof Response) return early
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
   }
   vi.stubGlobal('fetch', answer)

@@ -1,11 +1,14 @@
 import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SettingsResponse } from '#shared/settings.ts'
+import { AboutPanel } from './AboutPanel.tsx'
+import { AdvancedPanel } from './AdvancedPanel.tsx'
 import { GeneralPanel } from './GeneralPanel.tsx'
 import { PrivacyPanel } from './PrivacyPanel.tsx'
 import { panelId, tabId } from './SettingsTabList.tsx'
 import { SyncPanel } from './SyncPanel.tsx'
 import { SETTINGS_TABS, type SettingsTab } from './settingsTabs.ts'
+import { useModelFollower } from './useModelFollower.ts'
 import { useSettingsForm } from './useSettingsForm.ts'
 import { useStatusLine } from './useStatusLine.ts'
 
@@ -17,7 +20,8 @@ interface SettingsPanelsProps {
 /** One panel for each tab. Those that are hidden keep what was done on them. */
 export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const status = useStatusLine()
-  const { form, change, isSaving } = useSettingsForm(opened, status)
+  const { settings, form, change, isSaving } = useSettingsForm(opened, status)
+  const follower = useModelFollower(opened.models, status)
   const access = { form, change }
 
   const panels: Record<SettingsTab, ReactNode> = {
@@ -26,8 +30,8 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
     archive: null,
     backups: null,
     privacy: <PrivacyPanel {...access} />,
-    advanced: null,
-    about: null,
+    advanced: <AdvancedPanel {...access} settings={settings} follower={follower} />,
+    about: <AboutPanel {...status} />,
   }
 
   return (

@@ -2,8 +2,22 @@ import type { SupportReply } from '#shared/supportMessage.ts'
 import type { UpdateStatus } from '#shared/updateStatus.ts'
 import { accept, acceptDone, readDirectly, request } from './requests.ts'
 
+interface AppInfo {
+  version: string
+  platform: string
+}
+
+export const fetchAppInfo = async () =>
+  accept<AppInfo>(await request('app'), { failed: 'Failed to load app info' })
+
 export const fetchUpdateStatus = async () =>
   accept<UpdateStatus>(await request('app/update'), { failed: 'Failed to load update status' })
+
+/** Answers how updates stand once the app has looked for one. */
+export const requestUpdateCheck = async () =>
+  accept<UpdateStatus>(await request('app/update/check', { method: 'POST' }), {
+    failed: 'Update check failed',
+  })
 
 /** The app quits and starts again as the new version. */
 export async function restartToUpdate() {

@@ -9,20 +9,19 @@ export type DownloadReason = 'user' | 'auto' | 'join'
 
 /**
  * Has a model fetched, and follows it until it's there. The server goes on without this window, and with what an earlier
- * download left. To join only follows one that already runs.
+ * download left. To join only follows one that already runs; where there is none, the answer is `idle`.
  */
 export async function downloadModel(id: string, why: DownloadReason, onPercent: (percent: number) => void) {
   const joins = why === 'join' ? '&join=1' : ''
   const reply = await request(`${modelPath(id)}/download?why=${why}${joins}`, { method: 'POST' })
   const failed = 'Could not download the model'
   if (!reply.ok || !reply.body) {
-    await accept(reply, { failed, read: readIfJson, isWhole: () => false })
-    return
+    return accept<never>(reply, { failed, read: readIfJson, isWhole: () => false })
   }
   for await (const event of eventsOf<ModelDownloadEvent>(reply.body)) {
     if (event.type === 'progress') onPercent(event.percent ?? 0)
     else if (event.type === 'error') throw new Error(event.error || failed)
-    else return
+    else return event.type
   }
   throw new Error(failed)
 }

@@ -1,0 +1,78 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import type { StoredSettings } from '#shared/settings.ts'
+import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+
+const tab = (name: string) => page.getByRole('tab', { name })
+const tick = (name: string) => page.getByRole('checkbox', { name })
+const back = page.getByRole('main').getByRole('button', { name: 'Back to Pellucrane' })
+const status = page.getByRole('main').getByRole('status')
+
+async function openSettings(settings: StoredSettings = {}) {
+  onTestFinished(() => localStorage.removeItem('pellucrane.settingsTab'))
+  const { server } = await openWindow(settings)
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(tab('General')).toHaveFocus()
+  return server
+}
+
+test('the arrow keys go through the tabs, and Settings opens on the last one next time', async () => {
+  await openSettings()
+  await userEvent.keyboard('{ArrowLeft}{ArrowRight}{ArrowRight}')
+  await expect.element(tab('Archive')).toHaveFocus()
+  await expect.element(page.getByRole('tabpanel')).toHaveAccessibleName('Archive')
+  await userEvent.click(back)
+  await expect.element(page.getByRole('list', { name: 'Voice memos' })).toBeVisible()
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(tab('Archive')).toHaveFocus()
+})
+
+test('what is changed while a save is on its way is saved next, also when Settings is left at once', async () => {
+  const server = await openSettings()
+  const answer = server.holdNext('settings')
+  await userEvent.click(tick('Auto-play on click'))
+  await expect.element(status).toHaveTextContent('Saving…')
+  await userEvent.click(tick('Ask before archiving'))
+  answer()
+  await expect.poll(() => server.settings).toMatchObject({ autoPlayOnClick: true, askBeforeArchiving: false })
+  await userEvent.click(tick('Auto-play on click'))
+  await userEvent.click(back)
+  await expect.poll(() => server.settings.autoPlayOnClick).toBe(false)
+  expect(server.edits).toHaveLength(3)
+})
+
+test('a save that is refused says why, and is tried again until it goes through', async () => {
+  const server = await openSettings()
+  server.refuseNext('settings')
+  await userEvent.click(tick('Preserve incoming titles'))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No')
+  await expect.element(status).toHaveTextContent('Saved.')
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+  expect(server.settings.preserveIncomingTitles).toBe(false)
+})
+
+test('settings that can’t be read are never written', async () => {
+  const { server } = await openWindow()
+  server.refuseNext('settings')
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No')
+  await expect.element(page.getByRole('tabpanel')).not.toBeInTheDocument()
+  await userEvent.click(back)
+  expect(server.edits).toEqual([])
+})
+
+test('a download that setup began is followed to its end', async () => {
+  const model = { id: 'small', label: 'Small', approxBytes: 1, downloaded: false, path: '', fileBytes: null }
+  const { server } = await openWindow()
+  server.models = [{ ...model, downloading: true }]
+  server.replies['POST models/small/download'] = new Response(
+    '{"type":"progress","percent":40}\n{"type":"done"}\n',
+  )
+  const end = server.holdNext('models/small/download')
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.poll(() => server.edits).toEqual([['models/small/download', null]])
+  server.models = [{ ...model, downloaded: true, downloading: false }]
+  end()
+  await expect.element(status).toHaveTextContent('Model downloaded.')
+})
