@@ -3,11 +3,11 @@ import { isRecord } from '../shared/isRecord.ts'
 import { validateProfile } from '../shared/profile.ts'
 import { numberFrom } from '../shared/sentNumber.ts'
 import { type SettingsPatch, TRANSCRIBE_BACKEND_OPTIONS, WHISPER_MODEL_OPTIONS } from '../shared/settings.ts'
-import { normalizeImportFolderPath, roundDbfs1 } from './settings.ts'
+import { normalizeImportFolderPath, readSettings, roundDbfs1 } from './settings.ts'
 import { stampTermsAcceptance, type TermsStamp } from './terms.ts'
 
 type Checked = { ok: true; value: unknown } | { ok: false; error: string }
-type Check = (value: unknown, key: string, stamp: TermsStamp) => Checked
+type Check = (value: unknown, key: keyof SettingsPatch, stamp: TermsStamp) => Checked
 
 const take = (value: unknown): Checked => ({ ok: true, value })
 const refuse = (error: string): Checked => ({ ok: false, error })
@@ -44,6 +44,8 @@ function isReadable(path: string) {
 const folder: Check = (value, key, stamp) => {
   const path = normalizeImportFolderPath(value)
   if (path === null) return textOrNull(value, key, stamp)
+  // A cloud drive may be away just now, and what is sent along has nothing to do with it.
+  if (path === readSettings()[key]) return take(path)
   if (!isReadable(path)) return refuse(`${key} does not exist or is not readable: ${path}`)
   return statSync(path).isDirectory() ? take(path) : refuse(`${key} is not a directory: ${path}`)
 }
@@ -95,7 +97,7 @@ const CHECKS: { [Key in keyof SettingsPatch]: Check } = {
 /** The changes to write, or the first fault in what was sent. Keys that a page can't change are ignored. */
 export function checkSettingsPatch(sent: Record<string, unknown>, stamp: TermsStamp) {
   const patch: [string, unknown][] = []
-  for (const [key, check] of Object.entries(CHECKS)) {
+  for (const [key, check] of Object.entries(CHECKS) as [keyof SettingsPatch, Check][]) {
     if (!(key in sent)) continue
     const checked = check(sent[key], key, stamp)
     if (!checked.ok) return checked

@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { mkdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -118,6 +118,23 @@ test.each([
   expect(await put({ ...fault, askBeforeArchiving: false })).toEqual({ status: 400, body: { error } })
   expect(await read()).toMatchObject({ body: { stored: {} } })
 })
+
+test.each(['importFolderPath', 'syncContainerPath', 'snapshotFolderPath'])(
+  'a folder that is away keeps nothing else from being saved, but can’t be chosen anew: %s',
+  async (key) => {
+    const { put } = await startSettings()
+    const folder = join(WORKBENCH_HOME, 'drive')
+    mkdirSync(folder)
+    await put({ [key]: folder })
+    rmdirSync(folder)
+    expect(await put({ [key]: folder, autoPlayOnClick: true })).toMatchObject({
+      status: 200,
+      body: { stored: { [key]: folder, autoPlayOnClick: true } },
+    })
+    await put({ [key]: null })
+    expect((await put({ [key]: folder })).status).toBe(400)
+  },
+)
 
 test('a body that names no settings is told as a failure', async () => {
   const { ask } = await startSettings()
