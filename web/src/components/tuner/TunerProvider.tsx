@@ -18,7 +18,7 @@ interface TunerAccess {
 const TunerContext = createContext<TunerAccess | null>(null)
 
 export function TunerProvider({ children }: { children: ReactNode }) {
-  const { dispatch } = useLibrary()
+  const { state, dispatch } = useLibrary()
   const { phase } = useTakeRecorder()
   const available = showsTuner(useEdition())
   const [tuner] = useState(() => new Tuner())
@@ -26,6 +26,8 @@ export function TunerProvider({ children }: { children: ReactNode }) {
 
   const open = useStableCallback(() => {
     if (!canListen || tuner.state.get().phase !== 'closed') return
+    // The menu bar's item is there on every screen, but without the notebook nothing would show that the app listens.
+    if (state.loadStatus !== 'ready') return
     dispatch({ type: 'PAUSE' })
     void tuner.listen()
   })

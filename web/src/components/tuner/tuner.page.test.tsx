@@ -1,7 +1,10 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { sayOnWindow, TUNER_EVENT } from '../../data/windowEvents.ts'
-import { openWindow } from '../../testing/openWindow.tsx'
+import { madeUpServer } from '../../testing/madeUpServer.ts'
+import { openWindow, showWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+import { rememberSetupDone } from '../firstUse/onboarding.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const panel = page.getByRole('dialog', { name: 'Tuner' })
@@ -133,4 +136,16 @@ test('the work edition has no tuner', async () => {
   await expect.element(button('Tuner')).not.toBeInTheDocument()
   await expect.element(panel).not.toBeInTheDocument()
   localStorage.removeItem('pellucrane.edition')
+})
+
+test('while the library can’t be read, the menu bar’s item doesn’t listen behind the user’s back', async () => {
+  const { tracks } = stubInstrument()
+  const server = madeUpServer([wireRecording({ id: 'A' })])
+  server.refuseNext('recordings')
+  rememberSetupDone()
+  showWindow()
+  await expect.element(page.getByRole('heading', { name: 'Couldn’t load Voice Memos' })).toBeVisible()
+  sayOnWindow(TUNER_EVENT)
+  await expect.element(button('Tuner')).toBeVisible()
+  expect(tracks).toEqual([])
 })
