@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ApiModel } from '#shared/models.ts'
 import type { StoredSettings } from '#shared/settings.ts'
+import { TERMS_ACCEPTANCE } from '../../data/terms.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { FirstUseWizard } from './FirstUseWizard.tsx'
 
@@ -82,4 +83,29 @@ test('a choice that can’t be saved keeps the step and says why', async () => {
   await next.click()
   await expect.element(step('Voice Memos')).toBeVisible()
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
+test.each([
+  [null, 10],
+  ['25%', 25],
+  ['Not now', null],
+])('with %s chosen at the end, %s percent of the library come next', async (choice, percent) => {
+  const { onComplete } = await openWizard({
+    diagnosticsEnabled: true,
+    profile: { firstName: '', email: 'ada@x.org' },
+    termsAcceptance: { ...TERMS_ACCEPTANCE, acceptedAt: '2026-03-05T20:15:00.000Z', appVersion: '1.0.0' },
+  })
+  for (const title of [
+    'Transcription Models',
+    'Voice Memos',
+    'Apple Notes',
+    'Terms and Profile',
+    'Processing',
+  ]) {
+    await next.click()
+    await expect.element(step(title)).toBeVisible()
+  }
+  if (choice) await page.getByRole('radio', { name: choice }).click()
+  await page.getByRole('button', { name: 'Keep working in the background' }).click()
+  await expect.poll(() => onComplete.mock.calls).toEqual([[percent]])
 })

@@ -21,7 +21,7 @@ function runAt(inHand: string | null, finished: Record<string, Partial<AnalyzeRu
     ...entry,
   }))
   const progress = { currentSourceId: inHand, currentTitle: `Old ${inHand}`, currentNewTitle: null }
-  return { ledger, progress } as unknown as AnalyzeRunSnapshot
+  return { active: true, ledger, progress } as unknown as AnalyzeRunSnapshot
 }
 const titled = (...ids: string[]) => Object.fromEntries(ids.map((id) => [id, { newTitle: `New ${id}` }]))
 
@@ -79,6 +79,13 @@ test.each([
   const { seen, settledAt } = play(looks)
   expect(seen).toEqual(expected)
   expect(settledAt).toBe(end)
+})
+
+test('the last take has no second row when the run has ended without a title for it', () => {
+  const end = { ...runAt('B', titled('A')), active: false }
+  expect(play({ 0: runAt('B'), 500: end }).seen).toEqual(['0 Old B', '1000 New A'])
+  // Unless nobody has seen it yet.
+  expect(play({ 0: end }).seen).toEqual(['0 New A', '2000 Old B'])
 })
 
 test('where an OK is needed, a title stays until it is given', () => {

@@ -81,14 +81,21 @@ export function observeOutcomes(pacing: ShowPacing, ledger: readonly AnalyzeRunL
   return isNews ? { ...pacing, rows, pending } : pacing
 }
 
+/** The songs are still put together after the last take; nobody has to wait for that. */
+export const runWorkDone = ({ active, progress: { phase } }: AnalyzeRunSnapshot) =>
+  !active || phase === 'grouping' || phase === 'done'
+
 /**
  * What one look at the run tells. The take in hand gives way milliseconds after its title has landed, so most titles are
  * seen among the finished takes alone; these come first.
  */
-export function observeRun(pacing: ShowPacing, { ledger, progress }: AnalyzeRunSnapshot, now: number) {
+export function observeRun(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number) {
+  const { ledger, progress } = run
   const finished = observeOutcomes(observeLedger(pacing, ledger, now), ledger)
   const { currentSourceId: sourceId, currentTakeName, currentTitle, currentNewTitle } = progress
   if (!sourceId) return finished
+  // After its end the run still names its last take, to which nothing more happens.
+  if (runWorkDone(run) && finished.rows.some((row) => row.sourceId === sourceId)) return finished
   const inHand = { sourceId, takeName: currentTakeName, title: currentTitle, newTitle: currentNewTitle }
   return observeTake(finished, frameOf(inHand), now)
 }
@@ -150,10 +157,6 @@ export function showRows({ rows }: ShowPacing, isOver = false): ShowRow[] {
     }
   })
 }
-
-/** The songs are still put together after the last take; nobody has to wait for that. */
-export const runWorkDone = ({ active, progress: { phase } }: AnalyzeRunSnapshot) =>
-  !active || phase === 'grouping' || phase === 'done'
 
 const OWN_RUN_SLACK_MS = 5000
 
