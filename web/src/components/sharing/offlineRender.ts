@@ -1,5 +1,5 @@
 import { recordingPath, request } from '../../data/api/requests.ts'
-import { buildEffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
+import { buildEffectChain, type EffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
 import type { EffectSettings } from '../../data/effects/effectSettings.ts'
 import { getReverbPreset } from '../../data/effects/reverbPresets.ts'
 import { partOf, type ShareTarget } from './shareTarget.ts'
@@ -15,32 +15,53 @@ export async function fetchRecordingAudio(id: string, failed = 'Failed to fetch 
   return reply.blob()
 }
 
-const wholeOf = (file: AudioBuffer): Excerpt => ({ file, first: 0, frames: file.length })
-
 /** The sound of what is handed on. It isn't copied out of its file: the window would stand still for a long one. */
 export async function decodeTarget(target: ShareTarget): Promise<Excerpt> {
   const audio = await fetchRecordingAudio(target.recordingId)
   const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE)
   const file = await decoder.decodeAudioData(await audio.arrayBuffer())
   const part = partOf(target, file.duration)
-  if (!part) return wholeOf(file)
+  if (!part) return { file, first: 0, frames: file.length }
   const first = Math.min(Math.floor(part.startSeconds * SAMPLE_RATE), file.length - 1)
   const end = Math.min(Math.ceil(part.endSeconds * SAMPLE_RATE), file.length)
   return { file, first, frames: Math.max(1, end - first) }
 }
 
-/** What becomes of a sound on its way through some nodes, and how it dies away. */
-async function play(
+const PIECE_FRAMES = 60 * SAMPLE_RATE
+/** Longer than any room goes on, and than the compressor remembers. */
+const LEAD_FRAMES = 10 * SAMPLE_RATE
+
+/**
+ * What comes out of one place of the effects, and how it dies away. Each minute is worked on by a thread of its own, which
+ * begins some seconds earlier: by then it's where a single one would be.
+ */
+function play(
   { file, first, frames }: Excerpt,
+  settings: EffectSettings,
   tailFrames: number,
-  through: (source: AudioNode) => AudioNode,
-) {
-  const { numberOfChannels, sampleRate } = file
-  const context = new OfflineAudioContext(numberOfChannels, frames + tailFrames, sampleRate)
-  const source = new AudioBufferSourceNode(context, { buffer: file })
-  through(source).connect(context.destination)
-  source.start(0, first / sampleRate, frames / sampleRate)
-  return wholeOf(await context.startRendering())
+  outOf: (chain: EffectChain) => AudioNode,
+): Promise<Excerpt[]> {
+  const { numberOfChannels } = file
+  const length = frames + tailFrames
+  const pieces = Array.from({ length: Math.ceil(length / PIECE_FRAMES) }, async (_, at) => {
+    const from = at * PIECE_FRAMES
+    const lead = Math.min(from, LEAD_FRAMES)
+    const pieceFrames = Math.min(PIECE_FRAMES, length - from)
+    const context = new OfflineAudioContext(numberOfChannels, lead + pieceFrames, SAMPLE_RATE)
+    const source = new AudioBufferSourceNode(context, { buffer: file })
+    const chain = buildEffectChain(source, settings)
+    // What is off would take its time all the same.
+    if (settings.bypass) {
+      source.disconnect()
+      source.connect(chain.compressor)
+    }
+    if (!settings.reverbEnabled) chain.wet.disconnect()
+    outOf(chain).connect(context.destination)
+    const skipped = from - lead
+    source.start(0, (first + skipped) / SAMPLE_RATE, (frames - skipped) / SAMPLE_RATE)
+    return { file: await context.startRendering(), first: lead, frames: pieceFrames }
+  })
+  return Promise.all(pieces)
 }
 
 function peakOf({ file, first, frames }: Excerpt) {
@@ -54,27 +75,18 @@ function peakOf({ file, first, frames }: Excerpt) {
 }
 
 /**
- * The sound through its effects, faster than it plays: first what changes its tone, then its room and its loudness. What is
- * off is left out, since it would take its time all the same. Where the player raises what is quiet moment by moment, here
- * one gain holds from beginning to end.
+ * The sound through its effects, faster than it plays. Where the player raises what is quiet moment by moment, here one gain
+ * holds from beginning to end.
  */
 export async function renderWithEffects(sound: Excerpt, settings: EffectSettings) {
-  const { bypass, compEnabled, normalizeEnabled, reverbEnabled, reverbMix, reverbPresetId } = settings
-  const toned =
-    bypass && !compEnabled
-      ? sound
-      : await play(sound, 0, (source) => buildEffectChain(source, settings).compressor)
-
-  const gain = normalizeEnabled ? normalizingGain(peakOf(toned)) : 1
-  const hasRoom = reverbEnabled && reverbMix > 0
-  const tailSeconds = hasRoom ? getReverbPreset(reverbPresetId).decay : 0
-  return play(toned, Math.ceil(tailSeconds * SAMPLE_RATE), (source) => {
-    const { highPass, compressor, predelay, wet, normalizer, master } = buildEffectChain(source, settings)
-    source.disconnect(highPass)
-    compressor.disconnect()
-    source.connect(normalizer)
-    if (hasRoom) source.connect(predelay)
-    else wet.disconnect()
+  const { normalizeEnabled, reverbEnabled, reverbMix, reverbPresetId } = settings
+  const gain = normalizeEnabled
+    ? normalizingGain(
+        Math.max(...(await play(sound, settings, 0, ({ compressor }) => compressor)).map(peakOf)),
+      )
+    : 1
+  const tailSeconds = reverbEnabled && reverbMix > 0 ? getReverbPreset(reverbPresetId).decay : 0
+  return play(sound, settings, Math.ceil(tailSeconds * SAMPLE_RATE), ({ normalizer, master }) => {
     normalizer.gain.value = gain
     return master
   })

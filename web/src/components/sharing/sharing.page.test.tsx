@@ -24,7 +24,7 @@ function file() {
     (_, at) => (isKept(at / RATE) ? SOFT : 0.9) * Math.sin(at / 8),
   )
   sound.copyToChannel(samples, 0)
-  return encodeWav({ file: sound, first: 0, frames: sound.length })
+  return encodeWav([{ file: sound, first: 0, frames: sound.length }], sound)
 }
 
 const trimmed = shareTargetOf(

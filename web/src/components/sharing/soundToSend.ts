@@ -49,13 +49,15 @@ async function decodeFitting(target: ShareTarget) {
 
 async function soundWithEffects(target: ShareTarget) {
   const settings = recordingEffects.get(target.recordingId)
-  return sound(target, await encodeWav(await renderWithEffects(await decodeFitting(target), settings)))
+  const heard = await decodeFitting(target)
+  return sound(target, await encodeWav(await renderWithEffects(heard, settings), heard.file))
 }
 
 async function soundWithoutEffects(target: ShareTarget, failed?: string) {
   if (partOf(target) && !target.isClip) {
     try {
-      return sound(target, await encodeWav(await decodeFitting(target)))
+      const heard = await decodeFitting(target)
+      return sound(target, await encodeWav([heard], heard.file))
     } catch {
       // The server can still cut it, though it then calls it a part.
     }

@@ -12,19 +12,20 @@ export interface Excerpt {
   frames: number
 }
 
+type SoundFormat = Pick<AudioBuffer, 'numberOfChannels' | 'sampleRate'>
+
 const soundBytes = ({ file, frames }: Excerpt) => frames * file.numberOfChannels * SAMPLE_BYTES
 
 export const wavBytes = (excerpt: Excerpt) => HEADER_BYTES + soundBytes(excerpt)
 
-function header(excerpt: Excerpt) {
-  const { numberOfChannels, sampleRate } = excerpt.file
+function header({ numberOfChannels, sampleRate }: SoundFormat, bytes: number) {
   const frameBytes = numberOfChannels * SAMPLE_BYTES
   const view = new DataView(new ArrayBuffer(HEADER_BYTES))
   const write = (at: number, text: string) => {
     for (const [index, letter] of [...text].entries()) view.setUint8(at + index, letter.charCodeAt(0))
   }
   write(0, 'RIFF')
-  view.setUint32(4, HEADER_BYTES - 8 + soundBytes(excerpt), true)
+  view.setUint32(4, HEADER_BYTES - 8 + bytes, true)
   write(8, 'WAVEfmt ')
   view.setUint32(16, 16, true)
   view.setUint16(20, 1, true)
@@ -34,7 +35,7 @@ function header(excerpt: Excerpt) {
   view.setUint16(32, frameBytes, true)
   view.setUint16(34, 8 * SAMPLE_BYTES, true)
   write(36, 'data')
-  view.setUint32(40, soundBytes(excerpt), true)
+  view.setUint32(40, bytes, true)
   return view
 }
 
@@ -49,16 +50,23 @@ function samplesBetween(channels: readonly Float32Array[], from: number, to: num
   return samples
 }
 
-/** With 16 bits: in floats a take of twenty minutes would be more than the server takes. */
-export async function encodeWav(excerpt: Excerpt) {
-  const { file, first, frames } = excerpt
-  const end = first + frames
-  const channels = Array.from({ length: file.numberOfChannels }, (_, channel) => file.getChannelData(channel))
-  const parts: BlobPart[] = [header(excerpt)]
-  for (let from = first; from < end; from += FRAMES_AT_ONCE) {
-    parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end)))
-    // The window goes on meanwhile.
-    await sleep(0)
+/**
+ * One file of excerpts that follow each other. With 16 bits: in floats a take of twenty minutes would be more than the server
+ * takes.
+ */
+export async function encodeWav(excerpts: readonly Excerpt[], format: SoundFormat) {
+  const bytes = excerpts.reduce((sum, excerpt) => sum + soundBytes(excerpt), 0)
+  const parts: BlobPart[] = [header(format, bytes)]
+  for (const { file, first, frames } of excerpts) {
+    const end = first + frames
+    const channels = Array.from({ length: file.numberOfChannels }, (_, channel) =>
+      file.getChannelData(channel),
+    )
+    for (let from = first; from < end; from += FRAMES_AT_ONCE) {
+      parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end)))
+      // The window goes on meanwhile.
+      await sleep(0)
+    }
   }
   return new Blob(parts, { type: 'audio/wav' })
 }
