@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
@@ -11,9 +11,9 @@ import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { whisperCppBin } from '../runtime/binaries.ts'
+import { ffmpegBin, whisperCppBin } from '../runtime/binaries.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
 import { writeLibraryHorizon } from './libraryHorizon.ts'
 import { processPendingWithGrouping } from './processPending.ts'
@@ -146,6 +146,21 @@ test('a memo that iCloud has brought only half of gets its words once it is whol
   expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
   writeFileSync(path, whole)
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
+})
+
+test('a take that is encoded while it is listened to is taken up again in the same pass', async () => {
+  await makeMemos(['a'], ['a'])
+  const take = join(WORKBENCH_TAKES_DIR, 'take-0a')
+  mkdirSync(WORKBENCH_TAKES_DIR, { recursive: true })
+  copyFileSync(join(SYNCED_STORE_RECORDINGS_DIR, 'a.m4a'), `${take}.wav`)
+  const folder = makeTempFolder('pellucrane-encoder-')
+  onTestFinished(() => removeFolder(folder))
+  const encode = `case "$*" in *take-0a.wav*) mv '${take}.wav' '${take}.m4a';; esac`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'ffmpeg', `${encode}; exec '${ffmpegBin()}' "$@"`))
+  const { failed, ids } = await processPendingWithGrouping()
+  vi.unstubAllEnvs()
+  expect({ failed, ids }).toEqual({ failed: 1, ids: ['a', 'take:0a', 'take:0a'] })
+  expect(withIndex((index) => getTranscript(index, 'take:0a')?.text)).toBe(HEARD)
 })
 
 test('two processes never work on the library at once, and neither takes the other for one that crashed', async () => {

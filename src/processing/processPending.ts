@@ -142,7 +142,9 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
       result.ids.push(sourceId)
       if (isDone) honourRequest(take, withIndex)
     }
-    left = left.filter((recording) => recording.sourceId !== sourceId)
+    // A take is encoded at the start after a quit, and its samples go under the hands of whoever listens to it.
+    const hasMoved = resolvedBackupPath !== null && (await source.resolveAudio(take)) !== resolvedBackupPath
+    left = left.filter((recording) => hasMoved || recording.sourceId !== sourceId)
     try {
       progress = readProgress()
     } catch {
