@@ -1,8 +1,8 @@
 import './sharing.css'
-import { FileAudio, FileVideo, Share, X } from 'lucide-react'
+import { CircleAlert, FileAudio, FileVideo, Share, X } from 'lucide-react'
 import { type ComponentType, useEffect, useSyncExternalStore } from 'react'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
-import { shareTrouble } from './share.ts'
+import { shareState } from './share.ts'
 import { dismissVideoSave, useVideoSave, type VideoSaveState } from './videoSave.ts'
 
 const SAVE_STATUS_CLEAR_MS = 8000
@@ -14,10 +14,15 @@ function textOf(save: Exclude<VideoSaveState, { state: 'idle' }>) {
   return `${doing} “${save.title}”… ${Math.round(save.progress * 100)}%`
 }
 
-/** How far the file is that is made for Downloads, and why a track wasn't shared. */
+function iconOf(save: VideoSaveState) {
+  if (save.state === 'failed') return CircleAlert
+  return save.state !== 'idle' && save.kind === 'audio' ? FileAudio : FileVideo
+}
+
+/** How far a track is on its way out of the app, and why it didn't get there. */
 export function VideoSaveStatus() {
   const save = useVideoSave()
-  const trouble = useSyncExternalStore(shareTrouble.subscribe, shareTrouble.get)
+  const share = useSyncExternalStore(shareState.subscribe, shareState.get)
   useEffect(() => {
     if (save.state !== 'saved') return undefined
     const clearing = setTimeout(dismissVideoSave, SAVE_STATUS_CLEAR_MS)
@@ -25,13 +30,18 @@ export function VideoSaveStatus() {
   }, [save])
   return (
     <div role="status" className="sharing-status">
-      {trouble && <Line Icon={Share} text={trouble} onClose={() => shareTrouble.set(null)} />}
+      {share && 'preparing' in share && (
+        <Line Icon={Share} text={`Preparing “${share.preparing}” to be shared…`} />
+      )}
+      {share && 'error' in share && (
+        <Line Icon={CircleAlert} text={share.error} onClose={() => shareState.set(null)} />
+      )}
       {save.state !== 'idle' && (
         <Line
-          Icon={save.kind === 'audio' ? FileAudio : FileVideo}
+          Icon={iconOf(save)}
           text={textOf(save)}
           progress={save.state === 'making' ? save.progress : undefined}
-          onClose={dismissVideoSave}
+          onClose={save.state === 'making' ? undefined : dismissVideoSave}
         />
       )}
     </div>
@@ -41,9 +51,9 @@ export function VideoSaveStatus() {
 interface LineProps {
   Icon: ComponentType<{ className: string }>
   text: string
-  /** While it's being made, and can't be closed. */
   progress?: number | undefined
-  onClose: () => void
+  /** Only of what is over. */
+  onClose?: (() => void) | undefined
 }
 
 function Line({ Icon, text, progress, onClose }: LineProps) {
@@ -51,12 +61,11 @@ function Line({ Icon, text, progress, onClose }: LineProps) {
     <div className="sharing-line">
       <Icon aria-hidden className="size-4 flex-none" />
       <p>{text}</p>
-      {progress === undefined ? (
+      {progress !== undefined && <progress aria-label="Made" value={progress} />}
+      {onClose && (
         <NotebookButton size="icon" tip={false} aria-label="Close" onClick={onClose}>
           <X aria-hidden className="size-3.5" />
         </NotebookButton>
-      ) : (
-        <progress aria-label="Made" value={progress} />
       )}
     </div>
   )

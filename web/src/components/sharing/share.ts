@@ -3,8 +3,8 @@ import { watched } from '../../lib/watched.ts'
 import type { ShareTarget } from './shareTarget.ts'
 import { type SoundToSend, sendSound, soundToSend } from './soundToSend.ts'
 
-/** Why a track wasn't shared, where nothing nearer can say it. */
-export const shareTrouble = watched<string | null>(null)
+/** A track that's on its way to the share sheet, or why it didn't get there where nothing nearer can say it. */
+export const shareState = watched<{ preparing: string } | { error: string } | null>(null)
 
 function downloadBlob(file: File) {
   const url = URL.createObjectURL(file)
@@ -66,7 +66,8 @@ async function handOver(target: ShareTarget, sound: SoundToSend) {
 
 /** `tell` is for a place that can say what went wrong. */
 export async function shareToOther(target: ShareTarget, tell?: (message: string) => void) {
-  shareTrouble.set(null)
+  const preparing = { preparing: target.title }
+  shareState.set(preparing)
   try {
     const sound = await soundToSend(target, {
       onEffectsLost: (error) =>
@@ -74,7 +75,9 @@ export async function shareToOther(target: ShareTarget, tell?: (message: string)
     })
     await handOver(target, sound)
   } catch (error) {
-    const say = tell ?? shareTrouble.set
-    say(errorMessage(error))
+    if (tell) tell(errorMessage(error))
+    else shareState.set({ error: errorMessage(error) })
   }
+  // Another one may have begun meanwhile.
+  if (shareState.get() === preparing) shareState.set(null)
 }

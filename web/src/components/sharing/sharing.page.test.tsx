@@ -5,7 +5,7 @@ import { openWindow } from '../../testing/openWindow.tsx'
 import { recording } from '../../testing/recordings.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
 import { makePrivateLink, privateLinkMaking } from './privateLinks.ts'
-import { shareToOther, shareTrouble } from './share.ts'
+import { shareState, shareToOther } from './share.ts'
 import { type ShareTarget, shareTargetOf } from './shareTarget.ts'
 import { dismissVideoSave, startAudioSave, startVideoSave, videoSaveState } from './videoSave.ts'
 import { encodeWav } from './wav.ts'
@@ -37,7 +37,7 @@ afterEach(() => {
   vi.restoreAllMocks()
   vi.unstubAllGlobals()
   dismissVideoSave()
-  shareTrouble.set(null)
+  shareState.set(null)
   privateLinkMaking.set(null)
   recordingEffects.set(['A'], FLAT_EFFECTS)
 })
@@ -124,9 +124,9 @@ test('a part that the server can’t cut is told of, and nothing else is handed 
       "Couldn't share this part of the track.",
     ])
   }
-  expect(shareTrouble.get()).toBeNull()
+  expect(shareState.get()).toBeNull()
   if (clip) await shareToOther(clip)
-  expect(shareTrouble.get()).toBe("Couldn't share this part of the track.")
+  expect(shareState.get()).toEqual({ error: "Couldn't share this part of the track." })
   expect(download).not.toHaveBeenCalled()
 })
 
