@@ -8,6 +8,7 @@ import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { loadLocalEnv } from '../src/settings/env.ts'
 import { makeSampleLibrary } from './sample-library/sampleLibrary.ts'
+import { provideTrialModels } from './trialModels.ts'
 
 const SAMPLE_RECORDINGS = 60
 
@@ -49,6 +50,7 @@ function startInElectron() {
 loadLocalEnv()
 if (!isMac()) {
   process.env.PELLUCRANE_SYNCED_STORE_DIR ||= await sampleLibrary()
+  provideTrialModels()
   provideForPrivateLinks()
 }
 
