@@ -18,7 +18,8 @@ interface DesktopOptions {
 }
 
 async function watchPage(app: ChildProcess, watchedAt: string): Promise<Page> {
-  while (!existsSync(watchedAt)) {
+  // The file is there a moment before what stands in it.
+  while (!existsSync(watchedAt) || !readFileSync(watchedAt, 'utf8')) {
     if (app.exitCode !== null) throw new Error('The app ended before it had a window')
     await setTimeout(10)
   }
