@@ -39,7 +39,7 @@ export function PrivateLinkRow({ link, onRevoked, onError }: PrivateLinkRowProps
         <NotebookButton
           variant="tool"
           size="sm"
-          data-tip="Copy link"
+          title="Copy link"
           onClick={async () => setCopied((await copyTextInPage(link.link)) || isCopied)}
         >
           <CopyIcon aria-hidden className="size-3.5" /> {isCopied ? 'Copied' : 'Copy'}
@@ -48,7 +48,7 @@ export function PrivateLinkRow({ link, onRevoked, onError }: PrivateLinkRowProps
           <NotebookButton
             variant="tool"
             size="sm"
-            data-tip="Turn this link off; its audio and listens are deleted"
+            title="Turn this link off; its audio and listens are deleted"
             onClick={() => setRevoking('asked')}
           >
             Revoke

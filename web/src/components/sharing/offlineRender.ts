@@ -1,4 +1,4 @@
-import { recordingPath, request } from '../../data/api/requests.ts'
+import { recordingPath, request, withStatus } from '../../data/api/requests.ts'
 import { buildEffectChain, type EffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
 import type { EffectSettings } from '../../data/effects/effectSettings.ts'
 import { getReverbPreset } from '../../data/effects/reverbPresets.ts'
@@ -11,7 +11,7 @@ export const SAMPLE_RATE = 48_000
 /** The recording's audio as the server sends it to a player. */
 export async function fetchRecordingAudio(id: string, failed = 'Failed to fetch audio') {
   const reply = await request(recordingPath(id, 'audio'))
-  if (!reply.ok) throw new Error(failed.replace(/\.?$/, ` (${reply.status})$&`))
+  if (!reply.ok) throw new Error(withStatus(failed, reply))
   return reply.blob()
 }
 

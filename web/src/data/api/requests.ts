@@ -80,8 +80,11 @@ export class RefusedError extends Error {
   }
 }
 
+/** What the user reads when the server gives no reason; the status stands before the full stop of a sentence. */
+export const withStatus = (failed: string, { status }: Response) => failed.replace(/\.?$/, ` (${status})$&`)
+
 interface Acceptance<Answer> {
-  /** What the user reads when the server gives no reason; the status is added, before the full stop of a sentence. */
+  /** `withStatus` */
   failed: string
   read?: (reply: Response) => Promise<unknown>
   /** Whether a reply of success says what it has to. */
@@ -97,7 +100,7 @@ export async function accept<Answer extends object>(
   if (reply.ok && isWhole(answer)) return answer
   const { error, code } = answer
   throw new RefusedError(
-    typeof error === 'string' && error ? error : failed.replace(/\.?$/, ` (${reply.status})$&`),
+    typeof error === 'string' && error ? error : withStatus(failed, reply),
     typeof code === 'string' ? code : null,
   )
 }
