@@ -1,6 +1,7 @@
 import { AppShell } from './components/AppShell.tsx'
 import { TakeRecorderProvider } from './components/recording/TakeRecorderProvider.tsx'
 import { TunerProvider } from './components/tuner/TunerProvider.tsx'
+import { AnalyzeRunProvider } from './state/analyzeRun.tsx'
 import { EditionProvider } from './state/edition.tsx'
 import { LibraryProvider } from './state/library.tsx'
 import { SettingsProvider } from './state/settings.tsx'
@@ -10,11 +11,13 @@ export const AppRoot = () => (
   <EditionProvider>
     <SettingsProvider>
       <LibraryProvider>
-        <TakeRecorderProvider>
-          <TunerProvider>
-            <AppShell />
-          </TunerProvider>
-        </TakeRecorderProvider>
+        <AnalyzeRunProvider>
+          <TakeRecorderProvider>
+            <TunerProvider>
+              <AppShell />
+            </TunerProvider>
+          </TakeRecorderProvider>
+        </AnalyzeRunProvider>
       </LibraryProvider>
     </SettingsProvider>
   </EditionProvider>

@@ -3,12 +3,14 @@ import {
   ABOUT_EVENT,
   CONTACT_SUPPORT_EVENT,
   onWindowEvent,
+  PROCESS_LIBRARY_EVENT,
   START_OVER_EVENT,
   sayOnWindow,
 } from '../../data/windowEvents.ts'
 import { isTypingTarget } from '../../state/listKeys.ts'
 import { AboutDialog } from './AboutDialog.tsx'
 import { ContactSupportDialog } from './ContactSupportDialog.tsx'
+import { ProcessLibraryDialog } from './ProcessLibraryDialog.tsx'
 import { StartOverDialog } from './StartOverDialog.tsx'
 import { isStartOverShortcut } from './startOver.ts'
 
@@ -16,6 +18,7 @@ import { isStartOverShortcut } from './startOver.ts'
 const DIALOGS = {
   [ABOUT_EVENT]: AboutDialog,
   [CONTACT_SUPPORT_EVENT]: ContactSupportDialog,
+  [PROCESS_LIBRARY_EVENT]: ProcessLibraryDialog,
   [START_OVER_EVENT]: StartOverDialog,
 }
 type DialogEvent = keyof typeof DIALOGS

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { Edition } from '#shared/edition.ts'
+import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { MemoRow, type RowActions } from './MemoRow.tsx'
 import type { BucketKey } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
@@ -41,6 +42,8 @@ export function RecordingList({
   const tabStop = openRow < drawn ? Math.max(openRow, 0) : 0
   const selected = new Set(selectedIds)
   const processingId = useProcessingNow()
+  const { analyzing, progress } = useSharedAnalyzeRun()
+  const inHand = [processingId, analyzing && progress?.currentSourceId]
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other filters show another list, which begins at its top
   useLayoutEffect(() => void scroller.current?.scrollTo({ top: 0 }), [filterKey])
@@ -58,7 +61,7 @@ export function RecordingList({
               edition={edition}
               isOpen={memo.id === openId}
               isSelected={selected.has(memo.id)}
-              isInHand={memo.id === processingId}
+              isInHand={inHand.includes(memo.id)}
               isTabStop={index === tabStop}
               {...actions}
             />

@@ -1,10 +1,12 @@
 import { RecordingPill } from '../recording/RecordingPill.tsx'
+import { RunChip } from './RunChip.tsx'
 import { ThemeButton } from './ThemeButton.tsx'
 import { TopBar } from './TopBar.tsx'
 
 /** The bar over the screens without the notebook. */
 export const AppMenuBar = () => (
   <TopBar helpId="settings-top-bar">
+    <RunChip />
     <RecordingPill />
     <ThemeButton data-help="settings-top-bar/sun-or-moon" tip={false} />
   </TopBar>

@@ -1,4 +1,10 @@
-import type { AnalyzeStatusResponse, LibrarySlicesResponse } from '#shared/analyzeRun.ts'
+import type {
+  AnalyzeCommandResponse,
+  AnalyzeRunSummary,
+  AnalyzeStatusResponse,
+  LibrarySlicesResponse,
+} from '#shared/analyzeRun.ts'
+import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import { accept, request } from './requests.ts'
 
 /** Answers only when the run has ended, which may take hours. It goes on without whoever asked. */
@@ -6,6 +12,30 @@ export async function startFirstUseRun() {
   const body = { firstUse: true, fullTranscript: true }
   await accept(await request('analyze', { method: 'POST', body }), { failed: 'First-use transcribe failed' })
 }
+
+export interface AnalyzeRunChoice {
+  /** The share of the library, by the size of its audio. */
+  percent: LibraryPercent
+  /** Works on finished takes again. */
+  force: boolean
+}
+
+/** The same for a share of the library: answers what the run did. */
+export async function startAnalyzeRun(choice: AnalyzeRunChoice) {
+  const body = { ...choice, fullTranscript: true, pauseBetweenTiers: false }
+  const reply = await request('analyze', { method: 'POST', body })
+  return accept<AnalyzeRunSummary>(reply, { failed: 'Batch transcribe failed' })
+}
+
+async function command(name: 'pause' | 'resume' | 'cancel') {
+  const reply = await request(`analyze/${name}`, { method: 'POST' })
+  return (await accept<AnalyzeCommandResponse>(reply, { failed: `Transcribe ${name} failed` })).run
+}
+
+// Each answers the run as it is then.
+export const pauseAnalyzeRun = () => command('pause')
+export const resumeAnalyzeRun = () => command('resume')
+export const cancelAnalyzeRun = () => command('cancel')
 
 /** The run that goes on, or the last one. */
 export async function fetchAnalyzeStatus() {

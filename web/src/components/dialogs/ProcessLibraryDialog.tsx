@@ -1,0 +1,209 @@
+import { Pause, Play, X } from 'lucide-react'
+import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react'
+import { formatBytes } from '#shared/formatBytes.ts'
+import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
+import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
+import { useLibrary } from '../../state/library.tsx'
+import { Button } from '../controls/Button.tsx'
+import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { ProgressBar } from '../controls/ProgressBar.tsx'
+import { Switch } from '../controls/Switch.tsx'
+
+/** Has a share of the library heard, written down and named, and shows how far that is. Closing it stops nothing. */
+export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
+  const id = useId()
+  const { state } = useLibrary()
+  const { analyzing, message, start } = useSharedAnalyzeRun()
+  const [percent, setPercent] = useState<LibraryPercent>(10)
+  const [force, setForce] = useState(false)
+  const next = useRef<HTMLButtonElement>(null)
+  const close = useRef<HTMLButtonElement>(null)
+
+  const wasAnalyzing = useRef(analyzing)
+  useEffect(() => {
+    // Whoever is about to press Pause as the run ends doesn't begin another one.
+    const hasEnded = wasAnalyzing.current && !analyzing
+    wasAnalyzing.current = analyzing
+    ;(hasEnded ? close : next).current?.focus()
+  }, [analyzing])
+
+  return (
+    <DialogFrame
+      aria-labelledby={`${id}title`}
+      aria-describedby={`${id}about`}
+      className="w-110"
+      onClose={onClose}
+    >
+      <header className="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1 p-4">
+        <h2 id={`${id}title`} className="text-words font-semibold">
+          Process Library
+        </h2>
+        <button
+          type="button"
+          className="nb-btn size-icon -mt-1 -mr-1"
+          aria-label="Close"
+          title="Close"
+          onClick={onClose}
+        >
+          <X aria-hidden className="size-4" />
+        </button>
+        <p id={`${id}about`} className="col-span-2 text-soft">
+          Classifies, transcribes and titles a slice of your takes, measured by audio size. Everything runs on
+          this Mac.
+        </p>
+      </header>
+
+      <Part
+        title="How much"
+        aside={`≈ ${formatBytes(Math.floor((state.totalAudioBytes * percent) / 100))} of ${state.totalAudioBytesLabel}`}
+      >
+        <PercentChoice percent={percent} onPercent={setPercent} disabled={analyzing} />
+      </Part>
+
+      <Part title="Options">
+        <div className="flex items-center justify-between gap-4">
+          <div>
+            <p id={`${id}force`}>Overwrite finished takes</p>
+            <p className="text-small text-soft">
+              Takes already transcribed are {force ? 'processed again' : 'skipped'}.
+            </p>
+          </div>
+          <Switch
+            aria-labelledby={`${id}force`}
+            checked={force}
+            disabled={analyzing}
+            onCheckedChange={setForce}
+          />
+        </div>
+      </Part>
+
+      {analyzing && <Progress />}
+      {message !== null && (
+        <p role="status" className="border-t border-line px-4 py-3 select-text">
+          {message}
+        </p>
+      )}
+
+      <footer className="flex min-h-14 items-center justify-end gap-2 border-t border-line px-4">
+        <p className="flex-1 text-small text-soft">
+          {state.analyzedCount > 0 && `${state.analyzedCount} transcribed so far`}
+        </p>
+        {analyzing ? (
+          <RunButtons next={next} />
+        ) : (
+          <>
+            <Button key="close" ref={close} onClick={onClose}>
+              Close
+            </Button>
+            <Button
+              key="start"
+              ref={next}
+              look="main"
+              disabled={state.totalAudioBytes === 0}
+              onClick={() => void start({ percent, force })}
+            >
+              Process Files
+            </Button>
+          </>
+        )}
+      </footer>
+    </DialogFrame>
+  )
+}
+
+interface PartProps {
+  title: string
+  aside?: string
+  children: ReactNode
+}
+
+const Part = ({ title, aside, children }: PartProps) => (
+  <section className="grid gap-2 border-t border-line px-4 py-3">
+    <div className="flex items-baseline justify-between">
+      <h3 className="font-medium">{title}</h3>
+      <p className="text-small text-soft">{aside}</p>
+    </div>
+    {children}
+  </section>
+)
+
+interface PercentChoiceProps {
+  percent: LibraryPercent
+  onPercent: (percent: LibraryPercent) => void
+  disabled: boolean
+}
+
+const PercentChoice = ({ percent, onPercent, disabled }: PercentChoiceProps) => (
+  <div
+    role="radiogroup"
+    aria-label="Percent of total audio size to transcribe"
+    className="grid grid-cols-5 rounded-control border border-line p-0.5"
+  >
+    {LIBRARY_PERCENTS.map((choice) => (
+      <label
+        key={choice}
+        className="relative grid h-7 place-content-center rounded-control text-soft hover:text-text has-checked:bg-accent-ground has-checked:font-medium has-checked:text-accent has-focus-visible:outline-2 has-focus-visible:outline-accent has-[:disabled:not(:checked)]:opacity-50"
+      >
+        <input
+          type="radio"
+          name="process-percent"
+          className="absolute inset-0 opacity-0"
+          checked={choice === percent}
+          disabled={disabled}
+          onChange={() => onPercent(choice)}
+        />
+        {choice}%
+      </label>
+    ))}
+  </div>
+)
+
+function Progress() {
+  const { state, label, fraction } = useSharedAnalyzeRun()
+  return (
+    <Part title="Progress">
+      {/* As high with one line as with two, so that nothing moves as the words change. */}
+      <p role="status" className="min-h-10">
+        {label}
+      </p>
+      <ProgressBar
+        label="Transcribe progress"
+        value={fraction === null ? null : Math.round(fraction * 100)}
+        max={100}
+      />
+      <p className="text-small text-soft">
+        {state === 'cancelled'
+          ? 'Stopping the current take. Finished takes are kept.'
+          : 'Pause and cancel take effect on the current take. Finished takes are kept.'}
+      </p>
+    </Part>
+  )
+}
+
+function RunButtons({ next }: { next: RefObject<HTMLButtonElement | null> }) {
+  const { state, controlBusy, togglePause, cancel } = useSharedAnalyzeRun()
+  const isPaused = state === 'paused'
+  const Icon = isPaused ? Play : Pause
+  const isHeld = controlBusy || state === 'cancelled'
+  // Really disabled, the button would lose the focus to a command that's carried out in no time.
+  const held = { 'aria-disabled': isHeld, className: 'aria-disabled:opacity-50' }
+  return (
+    <>
+      <Button {...held} className={`text-danger ${held.className}`} onClick={() => !isHeld && cancel()}>
+        <X aria-hidden className="size-4" />
+        Cancel run
+      </Button>
+      <Button
+        {...held}
+        ref={next}
+        look="main"
+        // The second press of a double click on Process Files lands here.
+        onClick={(event) => !isHeld && !isSecondPress(event) && togglePause()}
+      >
+        <Icon aria-hidden className="size-4" />
+        {isPaused ? 'Resume' : 'Pause'}
+      </Button>
+    </>
+  )
+}
