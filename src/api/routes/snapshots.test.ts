@@ -3,7 +3,7 @@ import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
-import { makeCommand } from '../../../test/standIns.ts'
+import { makeCommand, useStandIns } from '../../../test/standIns.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withIndex } from '../../database/withIndex.ts'
 import { writeJsonFile } from '../../filesystem/jsonFile.ts'
@@ -14,6 +14,7 @@ import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
 import { requestContainerSync, setSyncRunner } from '../../sync/syncCoordinator.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
+import { LAUNCH_AGENT_LABEL } from '../../watch/launchAgent.ts'
 import { beginAnalyzeRun } from '../analyzeRunRegistry.ts'
 import { sendText } from '../replies.ts'
 import type { Route } from '../route.ts'
@@ -183,4 +184,19 @@ test('a take in the watcher’s hand keeps a restore from beginning', async () =
   expect(resume).toHaveBeenCalledOnce()
   expect(title()).toBe('Friday')
   expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+})
+
+test('nothing is restored under a watcher that runs on its own', async () => {
+  const server = await startTestServer({ recordings: [recordingOf('memo')] })
+  const { id } = await saveTuesday(server)
+  const { state } = useStandIns()
+  writeFileSync(join(state, `launchctl.agent.${LAUNCH_AGENT_LABEL}`), 'running\n')
+  const restore = () => server.send('POST', `/api/snapshots/${id}/restore`)
+  vi.stubEnv('PELLUCRANE_HOME', '')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  expect(await restore()).toMatchObject({ status: 409, body: { code: 'watcher_agent' } })
+  expect(title()).toBe('Friday')
+  // A home of its own is none that the agent works in.
+  vi.unstubAllEnvs()
+  expect((await restore()).status).toBe(200)
 })
