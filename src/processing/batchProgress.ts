@@ -49,11 +49,11 @@ export type BatchRunProgress =
       TierPlace &
       MemoryFigures)
   /** Takes are about to be written down and named; one reached a step; one is done. */
-  | ({ phase: 'titles' } & Counted & TierPlace)
+  | ({ phase: 'titles'; etaSeconds?: number } & Counted & TierPlace)
   | ({ phase: 'titles'; currentStep: NonNullable<AnalyzeRunProgress['currentStep']> } & NamedTake &
       TierPlace &
       MemoryFigures)
-  | ({ phase: 'titles'; newTitle?: string } & Counted & NamedTake & TierPlace)
+  | ({ phase: 'titles'; newTitle?: string; etaSeconds?: number } & Counted & NamedTake & TierPlace)
   | ({ phase: 'awaiting'; nextTier: NextTier } & TierPlace & MemoryFigures)
   | { phase: 'grouping' }
   | ({

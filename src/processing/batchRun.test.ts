@@ -82,6 +82,9 @@ test('short takes are finished before the long ones, and what the user types whi
     { recordings: [memo('long', 61), memo('b'), memo('a')], pauseBetweenTiers: true, control },
     (event) => {
       if (event.phase === 'item' && event.sourceId === 'b') expect(event).not.toHaveProperty('etaSeconds')
+      if (event.phase === 'titles' && 'index' in event && event.index === 1) {
+        expect(event).toHaveProperty('etaSeconds')
+      }
       if (event.phase !== 'awaiting') return
       expect(event.nextTier).toMatchObject({ label: '1–3 min', fileCount: 1, totalDurationSeconds: 61 })
       etas.push(event.nextTier.etaSeconds)

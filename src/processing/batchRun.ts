@@ -131,7 +131,7 @@ class BatchRun {
     }
     if (tiersBefore > 0 && this.#options.pauseBetweenTiers) await this.#waitBefore(tier, place)
     await this.#hearAll(tier.toHear, place)
-    if (tier.toTitle.length) await this.#titleAll(tier.toTitle, place)
+    if (tier.toTitle.length) await this.#titleAll(tier, place)
   }
 
   /** A run that nobody could resume doesn't wait. */
@@ -210,11 +210,15 @@ class BatchRun {
   }
 
   /** Writes takes down and names them. */
-  async #titleAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
+  async #titleAll({ toTitle: takes, untitled }: PlannedTier, place: TierPlace) {
     const { force, fullTranscript, control } = this.#options
     const byId = new Map(takes.map((take) => [take.sourceId, take]))
+    const timeFor = (left: readonly VoiceMemoRecord[]) => {
+      const etaSeconds = this.#titleEta.estimate(left.map((take) => this.#titleWork(take)))
+      return etaSeconds !== null && { etaSeconds }
+    }
     let begunAt = 0
-    this.#report({ phase: 'titles', index: 0, total: takes.length, ...place })
+    this.#report({ phase: 'titles', index: 0, total: takes.length, ...timeFor(untitled), ...place })
     const run = await runTitleSuggestions(
       {
         recordings: takes,
@@ -245,6 +249,7 @@ class BatchRun {
             total,
             ...namedTake(take),
             ...(newTitle && { newTitle }),
+            ...timeFor(untitled.slice(untitled.indexOf(take) + 1)),
             ...place,
           })
         },

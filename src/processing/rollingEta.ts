@@ -3,6 +3,7 @@
  * alone, what was learnt from short takes would make long ones seem twice the work they are.
  */
 export class RollingEta {
+  #seen = 0
   #takes = 0
   #wallMs = 0
   #amount = 0
@@ -12,11 +13,21 @@ export class RollingEta {
   /** `amount` is how much there was to do in a take, in whatever unit. */
   observe(wallMs: number, amount: number) {
     if (wallMs <= 0 || amount <= 0) return
+    // The first take also waited until the models were loaded: by that alone, all others would seem to take far longer.
+    if (++this.#seen === 2) this.#forget()
     this.#takes++
     this.#wallMs += wallMs
     this.#amount += amount
     this.#amountSquared += amount * amount
     this.#wallTimesAmount += wallMs * amount
+  }
+
+  #forget() {
+    this.#takes = 0
+    this.#wallMs = 0
+    this.#amount = 0
+    this.#amountSquared = 0
+    this.#wallTimesAmount = 0
   }
 
   /** For takes with so much to do each, in whole seconds; null without takes, or anything to go by. */
