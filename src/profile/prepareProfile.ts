@@ -2,10 +2,10 @@ import { existsSync } from 'node:fs'
 import { mkdir, rm } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
+import { foldLogIn } from '../database/copyIndex.ts'
 import { listSnippets } from '../database/snippets.ts'
 import { listTakes } from '../database/takes.ts'
 import { withIndexAt } from '../database/withIndex.ts'
-import { flushFile } from '../filesystem/flushFile.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
@@ -41,7 +41,8 @@ async function prepareIndex(snapshot: string) {
     snippets: new Set(listSnippets(index).keys()),
     takes: new Set(listTakes(index).keys()),
   }))
-  await flushFile(path)
+  // Its file alone goes over to the profile.
+  foldLogIn(path)
   return { republished, ...known }
 }
 

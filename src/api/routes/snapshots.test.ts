@@ -11,6 +11,7 @@ import { WORKBENCH_HOME, WORKBENCH_RESTORE_DIR, WORKBENCH_TAKES_DIR } from '../.
 import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
 import { ffmpegBin } from '../../runtime/binaries.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
+import type { RecordingListResponse } from '../../shared/apiRecording.ts'
 import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
 import { requestContainerSync, setSyncRunner } from '../../sync/syncCoordinator.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
@@ -71,6 +72,44 @@ test('snapshots are listed, restored and deleted; what is none is told', async (
     body: { code: 'too_new' },
   })
   expect(title()).toBe('Tuesday')
+})
+
+test('what was recorded, renamed, sorted and deleted since is undone, and is whole in the snapshot that undoes that', async () => {
+  const { send, ask } = await startTestServer()
+  const record = async (name: string) => {
+    const { id } = (await send('POST', '/api/new-recording', { sampleRate: 48_000, channels: 1 })).body as {
+      id: string
+    }
+    const samples = Float32Array.from({ length: 24_000 }, (_, at) => Math.sin(at / 40))
+    await ask(`/api/takes/${id}/audio?offset=0`, { method: 'POST', body: samples })
+    await send('POST', `/api/takes/${id}/finish`)
+    await send('PUT', `/api/recordings/${id}/title`, { title: name })
+    return id
+  }
+  const library = async () => {
+    const { recordings } = (await send('GET', '/api/recordings')).body as RecordingListResponse
+    const sounds = recordings.map(async ({ id }) => (await ask(`/api/recordings/${id}/audio`)).arrayBuffer())
+    const sizes = (await Promise.all(sounds)).map(({ byteLength }) => byteLength)
+    expect(Math.min(...sizes)).toBeGreaterThan(1000)
+    return recordings.map(({ title, tags }, at) => [title, tags, sizes[at]]).sort()
+  }
+  const ids = [await record('One'), await record('Two'), await record('Three')]
+  const tuesday = await library()
+  const { snapshot } = (await send('POST', '/api/snapshots')).body as { snapshot: SnapshotSummary }
+
+  await send('PUT', `/api/recordings/${ids[0]}/title`, { title: 'Renamed' })
+  await send('PUT', '/api/recordings/labels', { items: [{ id: ids[1], tags: ['demo'] }] })
+  rmSync(join(WORKBENCH_TAKES_DIR, takeAudioFileName(ids[2] ?? '')))
+  await record('Four')
+  const friday = await library()
+  expect(friday).not.toEqual(tuesday)
+
+  const restore = async (id: string) =>
+    (await send('POST', `/api/snapshots/${id}/restore`)).body as RestoreResult
+  const { before } = await restore(snapshot.id)
+  expect(await library()).toEqual(tuesday)
+  await restore(before.id)
+  expect(await library()).toEqual(friday)
 })
 
 test('a restore is refused beside work that would write into the profile, a take first', async () => {
