@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { openWindow } from '../../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../../testing/recordings.ts'
@@ -95,6 +95,23 @@ test('words are saved while another app is in front, and typed on after that', a
   await userEvent.keyboard('three {Escape}')
   await expect.element(words).toHaveFocus()
   expect(storedWords(server)?.[0]?.text).toBe('One two three The ferry leaves at nine')
+})
+
+test('whoever writes for long has it saved under the typing hands', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { server } = await openWords()
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}One ')
+  for (const [saved, typed] of [
+    ['One ', 'two '],
+    ['One two ', 'three '],
+  ]) {
+    vi.advanceTimersByTime(15_000)
+    await expect.poll(() => storedWords(server)?.[0]?.text).toBe(`${saved}The ferry leaves at nine`)
+    await userEvent.keyboard(typed ?? '')
+    await expect.element(field).toHaveTextContent(`${saved}${typed}The ferry`)
+  }
 })
 
 test('what is pasted comes in its lines, and is taken back without what was typed', async () => {

@@ -69,6 +69,9 @@ function TextField({ edit }: { edit: OpenEdit }) {
   )
 }
 
+/** Browsers may keep what a page stores in memory for a minute, and it goes with them if they crash or the power does. */
+const SAVE_EVERY_MS = 15_000
+
 const START: EditCaret = { field: 'lyric', line: 0, column: Number.POSITIVE_INFINITY }
 
 function takeFocus(body: Element, view: WordsView, caret: EditCaret | 'start') {
@@ -92,6 +95,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
   const isFresh = useRef(true)
   const { edit } = editor
   const commit = useStableCallback(() => void editor.commit())
+  const saveMeanwhile = useStableCallback(editor.saveMeanwhile)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caret is the user's from then on
   useLayoutEffect(() => {
@@ -100,6 +104,11 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       if (isTypingWords()) queueMicrotask(focusWords)
     }
   }, [])
+
+  useEffect(() => {
+    const timer = setInterval(saveMeanwhile, SAVE_EVERY_MS)
+    return () => clearInterval(timer)
+  }, [saveMeanwhile])
 
   useEffect(() => {
     const press = ({ target }: PointerEvent) => {
@@ -140,7 +149,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return
         // Whoever looks something up in another app types on where they were: their field is still the active one.
-        if (isTypingWords()) editor.saveMeanwhile()
+        if (isTypingWords()) saveMeanwhile()
         else commit()
       }}
     >

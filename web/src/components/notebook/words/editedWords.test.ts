@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { WordsView } from '../../../data/edition.ts'
 import { editorSeed } from '../../../data/transcriptEdit.ts'
-import { isChanged, segmentsOf } from './editedWords.ts'
+import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
 
 const KNOWN = [
   { t: 0, text: 'The ferry leaves at nine', chords: 'C' },
@@ -56,4 +56,18 @@ test('only what would be stored is a change', () => {
   const chords = { ...edited(lines, 'chords') }
   chords.typed.chords = ['C', 'G', 'Am', 'D', 'F']
   expect(isChanged(chords)).toBe(true)
+})
+
+test.each<[string, string[], boolean]>([
+  ['as they were a moment before', [FERRY, QUAY, 'without'], true],
+  ['with a line begun', [FERRY, QUAY, ''], true],
+  ['with a line of its own', [FERRY, 'and I stay', QUAY], false],
+  ['in another order', [QUAY, FERRY], false],
+])('words typed %s', (_, lines, areHeld) => {
+  expect(holdAll(KNOWN, segmentsOf(edited(lines)))).toBe(areHeld)
+})
+
+test('chords that were only typed are not held by the words under them', () => {
+  const [first = { t: 0, text: '' }] = KNOWN
+  expect(holdAll(KNOWN, [{ ...first, chords: 'C  Em' }])).toBe(false)
 })

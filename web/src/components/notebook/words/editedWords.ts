@@ -109,3 +109,20 @@ export function segmentsOf({ view, known, opened, typed }: EditedWords) {
 
 export const isChanged = (edit: EditedWords) =>
   !sameValue(segmentsOf(edit), edit.sent ?? segmentsOf({ ...edit, typed: edit.opened }))
+
+const isWithin = (line: TranscriptSegment, other: TranscriptSegment) =>
+  other.text.includes(line.text.trim()) &&
+  (other.chords ?? '').includes(line.chords?.trimEnd() ?? '') &&
+  (!line.marks || sameValue(line.marks, other.marks)) &&
+  (!line.chordMarks || sameValue(line.chordMarks, other.chordMarks))
+
+/** Whether nothing is lost when the words stay and what was typed goes: each of its lines is in one of theirs. */
+export function holdAll(words: readonly TranscriptSegment[], typed: readonly TranscriptSegment[]) {
+  let next = 0
+  return typed.every((line) => {
+    if (!line.text.trim() && !line.chords?.trim()) return true
+    const at = words.findIndex((other, index) => index >= next && isWithin(line, other))
+    next = at + 1
+    return at >= 0
+  })
+}

@@ -104,7 +104,7 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     },
     /** Saves and closes. False where that failed, which leaves the words open. */
     commit,
-    /** Saves while another app is in front. The words stay open, to go on with. */
+    /** Saves while they're typed, or another app is in front. The words stay open, to go on with. */
     saveMeanwhile() {
       // A server that's away would lock them. Where none are left, others may be on their way from that app.
       const canWait = serverContact() === 'lost' || !edit || !segmentsOf(edit).length

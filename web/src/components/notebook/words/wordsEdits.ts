@@ -10,7 +10,7 @@ import { holdStored } from '../../../lib/storage.ts'
 import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
-import { isChanged, segmentsOf } from './editedWords.ts'
+import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
 import {
   forgetEdit,
   type KeptEdit,
@@ -173,9 +173,13 @@ async function readUnsaved(place: string) {
   const kept = readKept(place)
   if (!kept) return null
   const stored = await fetchRecording(kept.recordingId).catch(() => null)
-  const isSaved = stored && sameWords(stored.transcript?.segments ?? [], segmentsOf(kept))
+  const words = stored?.transcript?.segments ?? []
+  const typed = segmentsOf(kept)
+  const isNewer = Boolean(stored?.transcript?.userEdited) && !sameWords(words, kept.known)
+  // A browser that crashed may come back with what it had kept long before the last save.
+  const isSaved = stored && (sameWords(words, typed) || (isNewer && holdAll(words, typed)))
   if (isSaved) forgetEdit(place)
-  return isSaved ? null : { kept, transcript: stored?.transcript }
+  return isSaved ? null : { kept, newer: isNewer ? (stored?.transcript ?? null) : null }
 }
 
 async function reopenFrom(place: string, shown: AbortSignal) {
@@ -185,8 +189,7 @@ async function reopenFrom(place: string, shown: AbortSignal) {
     letGo?.()
     return
   }
-  const { kept, transcript } = unsaved
-  const isNewer = transcript?.userEdited && !sameWords(transcript.segments, kept.known)
+  const { kept, newer } = unsaved
   show({
     ...kept,
     error: kept.error ?? 'the window was closed too soon.',
@@ -195,7 +198,7 @@ async function reopenFrom(place: string, shown: AbortSignal) {
     caret: null,
     saving: null,
     closing: false,
-    newer: isNewer ? transcript : null,
+    newer,
   })
 }
 
