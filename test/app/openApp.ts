@@ -22,6 +22,7 @@ export async function openApp() {
   return {
     page,
     takes: join(home, 'takes'),
+    settingsFile: join(home, 'settings.json'),
     /** Asks the server as another window would. */
     send: async (method: string, path: string, body: object) => {
       const reply = await fetch(`${server.origin}/api/${path}`, { method, body: JSON.stringify(body) })

@@ -28,7 +28,7 @@ export function AdvancedPanel({ settings, follower, ...access }: AdvancedPanelPr
   const title = follower.models.find(({ id }) => id === TITLE_MODEL_ID)
   return (
     <>
-      <p className="pt-6 text-soft">
+      <p className="py-5 text-soft">
         Transcription settings apply to the next transcribe run. Takes already processed are unchanged until
         you re-run.
       </p>

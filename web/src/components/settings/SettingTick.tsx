@@ -27,7 +27,7 @@ export function SettingTick({ form, change, of, label, shortLabel, note }: Setti
       <label className="flex min-h-7 items-center gap-2 justify-self-start">
         <input
           type="checkbox"
-          className="accent-accent"
+          className="size-3.5 accent-accent"
           aria-label={shortLabel}
           aria-describedby={note && id}
           checked={form[of]}

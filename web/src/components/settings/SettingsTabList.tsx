@@ -42,7 +42,7 @@ export function SettingsTabList({ selected, onSelect }: SettingsTabListProps) {
           aria-controls={panelId(id)}
           tabIndex={id === selected ? 0 : -1}
           className={mergeClassNames(
-            '-mb-px h-9 border-b-2 border-transparent px-3 text-soft hover:text-text',
+            '-mb-px h-9 -outline-offset-2 border-b-2 border-transparent px-3 text-soft hover:text-text',
             id === selected && 'border-accent font-medium text-text',
           )}
           onClick={() => choose(id)}

@@ -13,19 +13,20 @@ async function openSettings(settings: StoredSettings = {}) {
   onTestFinished(() => localStorage.removeItem('pellucrane.settingsTab'))
   const { server } = await openWindow(settings)
   sayOnWindow(SETTINGS_EVENT)
-  await expect.element(tab('General')).toHaveFocus()
+  await expect.element(tab('General')).toBeVisible()
   return server
 }
 
 test('the arrow keys go through the tabs, and Settings opens on the last one next time', async () => {
   await openSettings()
-  await userEvent.keyboard('{ArrowLeft}{ArrowRight}{ArrowRight}')
+  await expect.element(page.getByRole('heading', { name: 'Settings' })).toHaveFocus()
+  await userEvent.keyboard('{Tab}{Tab}{ArrowLeft}{ArrowRight}{ArrowRight}')
   await expect.element(tab('Archive')).toHaveFocus()
   await expect.element(page.getByRole('tabpanel')).toHaveAccessibleName('Archive')
   await userEvent.click(back)
   await expect.element(page.getByRole('list', { name: 'Voice memos' })).toBeVisible()
   sayOnWindow(SETTINGS_EVENT)
-  await expect.element(tab('Archive')).toHaveFocus()
+  await expect.element(tab('Archive')).toHaveAttribute('aria-selected', 'true')
 })
 
 test('what is changed while a save is on its way is saved next, also when Settings is left at once', async () => {

@@ -3,9 +3,12 @@ import { useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SettingsResponse } from '#shared/settings.ts'
 import { fetchSettings } from '../../data/api/settings.ts'
+import { PROCESS_LIBRARY_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useLibrary } from '../../state/library.tsx'
+import { Button } from '../controls/Button.tsx'
 import { SettingsPanels } from './SettingsPanels.tsx'
-import { SettingsTabList, tabId } from './SettingsTabList.tsx'
+import { SettingsTabList } from './SettingsTabList.tsx'
 import {
   initialSettingsTab,
   notifySettingsTabShown,
@@ -13,9 +16,13 @@ import {
   takeSettingsTabRequest,
 } from './settingsTabs.ts'
 
+/** The menu that led here is gone, and the focus with it. */
+const takeFocus = (heading: HTMLElement | null) => heading?.focus()
+
 /** Where the user says how the app works, and sees to the library as a whole. */
 export function SettingsView() {
   const { dispatch } = useLibrary()
+  const { analyzing } = useSharedAnalyzeRun()
   const [tab, setTab] = useState(initialSettingsTab)
   const [opened, setOpened] = useState<SettingsResponse | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -32,9 +39,6 @@ export function SettingsView() {
   useEffect(() => {
     fetchSettings().then(setOpened, (reason) => setError(errorMessage(reason)))
   }, [])
-  // The menu that led here is gone, and the focus with it.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only on opening
-  useEffect(() => document.getElementById(tabId(tab))?.focus(), [])
 
   return (
     <main className="flex h-full flex-col">
@@ -49,7 +53,12 @@ export function SettingsView() {
         </button>
         <div className="flex h-8 items-center gap-2">
           <Settings aria-hidden className="size-5 text-soft" />
-          <h1 className="flex-1 text-title font-semibold">Settings</h1>
+          <h1 ref={takeFocus} tabIndex={-1} className="flex-1 text-title font-semibold outline-none">
+            Settings
+          </h1>
+          <Button onClick={() => sayOnWindow(PROCESS_LIBRARY_EVENT)}>
+            {analyzing ? 'Processing…' : 'Process Library…'}
+          </Button>
         </div>
         <SettingsTabList selected={tab} onSelect={setTab} />
       </header>
