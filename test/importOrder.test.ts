@@ -31,6 +31,8 @@ const OFFERED = [
   'firstUse/onboarding.ts',
   'firstUse/useOnboarding.ts',
   'help/helpEditMode.ts',
+  'notebook/memoDates.ts',
+  'notebook/usePaging.ts',
   'player/EffectsPopover.tsx',
   'player/heldAudio.ts',
   'player/peaks.ts',

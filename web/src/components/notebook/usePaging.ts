@@ -9,7 +9,7 @@ const SENTINEL_MARGIN = '600px 0px'
  * `listKey` begins with the first page again.
  */
 export function usePaging(
-  scroller: RefObject<HTMLElement | null>,
+  scroller: RefObject<Element | null>,
   listKey: string,
   rows: number,
   openRow: number,

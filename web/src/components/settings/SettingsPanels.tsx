@@ -3,9 +3,11 @@ import type { ReactNode } from 'react'
 import type { SettingsResponse } from '#shared/settings.ts'
 import { AboutPanel } from './AboutPanel.tsx'
 import { AdvancedPanel } from './AdvancedPanel.tsx'
+import { ArchiveSection } from './ArchiveSection.tsx'
 import { GeneralPanel } from './GeneralPanel.tsx'
 import { PrivacyPanel } from './PrivacyPanel.tsx'
 import { panelId, tabId } from './SettingsTabList.tsx'
+import { SnapshotsSection } from './SnapshotsSection.tsx'
 import { SyncPanel } from './SyncPanel.tsx'
 import { SETTINGS_TABS, type SettingsTab } from './settingsTabs.ts'
 import { useModelFollower } from './useModelFollower.ts'
@@ -27,8 +29,8 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const panels: Record<SettingsTab, ReactNode> = {
     general: <GeneralPanel {...access} />,
     sync: <SyncPanel {...access} />,
-    archive: null,
-    backups: null,
+    archive: <ArchiveSection active={tab === 'archive'} />,
+    backups: <SnapshotsSection folderPickerAvailable={settings.meta.folderPickerAvailable} />,
     privacy: <PrivacyPanel {...access} />,
     advanced: <AdvancedPanel {...access} settings={settings} follower={follower} />,
     about: <AboutPanel {...status} />,
@@ -50,7 +52,7 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
       ))}
       <footer className="border-t border-line">
         <div className="mx-auto flex min-h-9 w-full max-w-[45rem] flex-wrap items-center gap-x-4 px-6 py-1 text-small">
-          <p role="status" className="text-soft">
+          <p role="status" className="text-soft empty:-mr-4">
             {isSaving && status.error === null ? 'Saving…' : status.message}
           </p>
           {status.error !== null && (

@@ -12,3 +12,9 @@ export const saveSettings = async (patch: SentPatch) =>
     failed: 'Failed to save settings',
     read: readDirectly,
   })
+
+/** The Mac's own question; null when the user takes it back. */
+export async function chooseFolder(title: string, defaultPath: string) {
+  const reply = await request('dialog/folder', { method: 'POST', body: { title, defaultPath } })
+  return (await accept<{ path: string | null }>(reply, { failed: 'Could not open a folder picker' })).path
+}

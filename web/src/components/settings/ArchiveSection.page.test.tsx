@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { recordingAudioUrl } from '../../data/api/library.ts'
+import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+import { toneUrl } from '../../testing/tone.ts'
+import { requestSettingsTab } from './settingsTabs.ts'
+
+vi.mock('../../data/api/library.ts', { spy: true })
+
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const panel = page.getByRole('tabpanel', { name: 'Archive' })
+
+const archived = (id: string, day: number, audioAvailable = true) =>
+  wireRecording({
+    id,
+    originalTitle: id,
+    deleted: true,
+    recordedAt: `2026-03-0${day}T12:00:00.000Z`,
+    audioAvailable,
+  })
+
+async function openArchive() {
+  vi.mocked(recordingAudioUrl).mockReturnValue(toneUrl(5))
+  const { server } = await openWindow({}, [
+    wireRecording({ id: 'A' }),
+    archived('River', 1),
+    archived('Harbour', 3),
+    archived('Elsewhere', 2, false),
+  ])
+  requestSettingsTab('archive')
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(panel).toBeVisible()
+  return server
+}
+
+test('what was archived is put back one by one or several at once', async () => {
+  const server = await openArchive()
+  const titles = () =>
+    panel
+      .getByRole('listitem')
+      .elements()
+      .map((row) => row.querySelector('p')?.textContent)
+  expect(titles()).toEqual(['Harbour', 'Elsewhere', 'River'])
+  await userEvent.click(page.getByRole('checkbox', { name: 'Select River' }))
+  await userEvent.click(page.getByRole('checkbox', { name: 'Select Harbour' }))
+  await expect.element(panel).toHaveTextContent('2 of 3 selected')
+  await userEvent.click(button('Restore Elsewhere'))
+  await expect.element(panel).toHaveTextContent('2 archived')
+
+  await userEvent.click(page.getByRole('checkbox', { name: 'Select all archived takes' }))
+  await userEvent.click(button('Restore 2 takes'))
+  await expect.element(panel).toHaveTextContent('Archive is empty.')
+  await expect.poll(() => server.recordings.every(({ deleted }) => !deleted)).toBe(true)
+})
+
+test('one take is heard at a time, until it is put back or the tab is left', async () => {
+  await openArchive()
+  const audio = panel.element().querySelector('audio')
+  const isQuiet = () => expect.poll(() => audio?.paused).toBe(true)
+  await expect.element(button('Play Elsewhere')).toBeDisabled()
+  await userEvent.click(button('Play River'))
+  await userEvent.click(button('Play Harbour'))
+  await expect.element(button('Pause Harbour')).toBeVisible()
+  await expect.element(button('Play River')).toBeVisible()
+  expect(audio?.paused).toBe(false)
+  await userEvent.click(page.getByRole('tab', { name: 'General' }))
+  await isQuiet()
+  await userEvent.click(page.getByRole('tab', { name: 'Archive' }))
+  await userEvent.click(button('Play Harbour'))
+  await expect.element(button('Pause Harbour')).toBeVisible()
+  await userEvent.click(button('Restore Harbour'))
+  await isQuiet()
+
+  vi.mocked(recordingAudioUrl).mockReturnValue('data:audio/wav,broken')
+  await userEvent.click(button('Play River'))
+  await expect.element(button('Play River')).toBeVisible()
+})
