@@ -1,7 +1,8 @@
-import { readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
+import { createOldIndex } from '../../test/oldIndex.ts'
 import { sendRaw } from '../../test/randomRequests.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
@@ -143,6 +144,21 @@ test('a library of a newer version is told of, and neither read nor changed', as
   ])
   expect(readProfileStamp()).toBeNull()
   expect(before.equals(readFileSync(WORKBENCH_INDEX_DB_PATH))).toBe(true)
+})
+
+test('a library whose upgrade failed is left alone, however often the window asks for it', async () => {
+  const index = createOldIndex(WORKBENCH_INDEX_DB_PATH, 20)
+  index.exec('DROP TABLE title_suggestions; CREATE VIEW title_suggestions AS SELECT 1 AS title')
+  index.exec("INSERT INTO import_errors (occurred_at, context, message) VALUES ('', '', '')")
+  index.close()
+  const { ask, startup } = await startTestServer()
+  expect(startup.kind).toBe('migration-failed')
+  const upgradesBegun = () => statSync(`${WORKBENCH_INDEX_DB_PATH}.bak`).ino
+  const before = upgradesBegun()
+  for (const path of ['/api/recordings', '/api/groups', '/api/recording-effects']) {
+    expect((await ask(path)).ok).toBe(false)
+  }
+  expect(upgradesBegun()).toBe(before)
 })
 
 test('a take that was open when the server closed is in the library after the next start', async () => {

@@ -71,6 +71,10 @@ function newServerState({
     withIndex: (work) => {
       // The profile's stamp may know of a newer version where the index itself doesn't tell.
       if (state.startup.kind === 'newer-profile') throw new NewerLibraryError()
+      // The window goes on asking. Each opening would begin the upgrade again, with a copy of the whole library first.
+      if (state.startup.kind === 'migration-failed') {
+        throw new Error('This library couldn’t be updated, and is left alone until the next start.')
+      }
       return withIndex(work)
     },
   }
