@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs'
-import { mkdir, rm } from 'node:fs/promises'
+import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/copyIndex.ts'
@@ -9,11 +9,7 @@ import { withIndexAt } from '../database/withIndex.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
-import {
-  CONTAINER_LIBRARY_SNAPSHOT_PATH,
-  WORKBENCH_RESTORE_DIR,
-  WORKBENCH_TAKES_DIR,
-} from '../filesystem/paths.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
@@ -21,7 +17,7 @@ import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
 import { sourceIdFromTakeFile, takeSidecarName } from '../takes/files.ts'
 import { linkTree } from './linkTree.ts'
 import { INDEX_NAME, PROFILE_TREES, profileFiles, SETTINGS_NAME } from './profileParts.ts'
-import { NEXT_PROFILE_DIR } from './replaceProfile.ts'
+import { dropNextProfile, NEXT_PROFILE_DIR } from './replaceProfile.ts'
 import { republishRestored } from './republish.ts'
 import type { SnapshotManifest } from './snapshotManifest.ts'
 
@@ -90,7 +86,7 @@ async function keepUnsavedTakes() {
 
 /** Makes the whole profile ready beside the present one, which stays as it is. Answers how much other devices will be told. */
 export async function prepareProfile(snapshot: string, { snippets, takes }: SnapshotManifest) {
-  await rm(WORKBENCH_RESTORE_DIR, { recursive: true, force: true })
+  dropNextProfile()
   const known = await prepareIndex(snapshot)
   for (const [name] of profileFiles) {
     const saved = join(snapshot, name)

@@ -65,6 +65,11 @@ function carryOut({ id, before, absent }: Plan) {
 /** Others would take the folder for what a killed restore left. */
 export const lockRestore = () => holdLock(`${WORKBENCH_RESTORE_DIR}.lock`)
 
+/** Drops the profile that was made ready, unless it's taking the place of this one already. */
+export function dropNextProfile() {
+  if (!existsSync(PLAN_PATH)) discardFolder(WORKBENCH_RESTORE_DIR)
+}
+
 /**
  * Puts the profile that was made ready in the place of this one. It's done in one go, so nothing else of this process finds
  * half of each; should the process be killed, the next start goes on with it.
@@ -91,7 +96,7 @@ export function finishRestore() {
   if (!unlock) return
   try {
     const plan = readPlan()
-    if (!plan) return discardFolder(WORKBENCH_RESTORE_DIR)
+    if (!plan) return dropNextProfile()
     carryOut(plan)
     logger.warn('snapshot.restore_finished', { id: plan.id, before: plan.before })
   } catch {

@@ -1,13 +1,12 @@
-import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { foldLogIn } from '../database/copyIndex.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { WORKBENCH_INDEX_DB_PATH, WORKBENCH_RESTORE_DIR } from '../filesystem/paths.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import type { RestoreResult } from '../shared/snapshots.ts'
 import { prepareProfile } from './prepareProfile.ts'
-import { lockRestore, replaceProfile } from './replaceProfile.ts'
+import { dropNextProfile, lockRestore, replaceProfile } from './replaceProfile.ts'
 import { readManifest, SnapshotTooNewError, summarize } from './snapshotManifest.ts'
 import { saveSnapshot, snapshotsRoot } from './snapshots.ts'
 
@@ -53,7 +52,7 @@ export async function restoreSnapshot(
     logger.info('snapshot.restored', { id, before: before.id, republished })
     return { restored: summarize(manifest), before }
   } catch (error) {
-    await rm(WORKBENCH_RESTORE_DIR, { recursive: true, force: true })
+    dropNextProfile()
     throw error
   } finally {
     unlock()

@@ -1,4 +1,4 @@
-import fs, { mkdirSync, readdirSync, statSync, writeFileSync } from 'node:fs'
+import fs, { existsSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -88,14 +88,32 @@ test('a snapshot holds all that cannot be made again, and its sound takes no spa
   expect(bytes).toBeGreaterThan(statSync(inSnapshot(id, 'index/index.sqlite')).size)
 })
 
-test('where files cannot be linked, they are copied', async () => {
-  put('takes/take-1.m4a')
-  const { link } = fs.promises
-  const linkBy = (way: typeof link) => {
-    fs.promises.link = way
+const { link } = fs.promises
+
+/** Until the test ends. */
+function linkBy(way: typeof link) {
+  const use = (next: typeof link) => {
+    fs.promises.link = next
     syncBuiltinESMExports()
   }
-  onTestFinished(() => linkBy(link))
+  use(way)
+  onTestFinished(() => use(link))
+}
+
+test('a take whose encode ends meanwhile is in the snapshot', async () => {
+  put('takes/take-1.wav', 'takes/take-2.m4a')
+  linkBy(async (from, to) => {
+    const wav = join(WORKBENCH_HOME, 'takes/take-1.wav')
+    if (existsSync(wav)) renameSync(wav, wav.replace('.wav', '.m4a'))
+    return link(from, to)
+  })
+  const { id } = await saveSnapshot()
+  expect(readdirSync(inSnapshot(id, 'takes'))).toEqual(['take-1.m4a', 'take-2.m4a'])
+  expect(manifestOf(id).takes).toMatchObject({ files: 2, linked: 2 })
+})
+
+test('where files cannot be linked, they are copied', async () => {
+  put('takes/take-1.m4a')
   linkBy(() => Promise.reject(new Error('EXDEV: cross-device link not permitted')))
   const { id } = await saveSnapshot()
   expect(manifestOf(id).takes).toMatchObject({ linked: 0, copied: 1 })
@@ -133,17 +151,24 @@ test.each([
 test('a start saves the day’s snapshot and keeps a week of them, and all that the user saved', async () => {
   expect(await takeAutomaticSnapshotIfDue()).toBeNull()
   withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
+  const { id } = await saveSnapshot({ now: ago(999 * HOUR_MS) })
+  const manifest = manifestOf(id)
   for (let day = 12; day > 3; day--) {
+    const createdAt = ago(day * 24 * HOUR_MS).toISOString()
     const reason = day % 2 ? 'daily' : 'before-restore'
-    await saveSnapshot({ reason, now: ago(day * 24 * HOUR_MS) })
-    if (day > 10) await saveSnapshot({ now: ago(day * 24 * HOUR_MS) })
+    writeJsonFile(inSnapshot(`day-${day}`, 'manifest.json'), {
+      ...manifest,
+      createdAt,
+      reason,
+      kind: 'automatic',
+    })
   }
   // Left by saves that were killed; the newer one may still go on.
   put('snapshots/.2026-01-01T10-00-00.000Z.partial/takes/a', 'snapshots/.2026-03-10T10-00-00.000Z.partial/b')
   const saved = await takeAutomaticSnapshotIfDue(undefined, now)
   expect(saved).toMatchObject({ kind: 'automatic', reason: 'daily' })
   const kinds = listSnapshots().map(({ kind }) => kind)
-  expect(kinds).toEqual([...Array(7).fill('automatic'), 'manual', 'manual'])
+  expect(kinds).toEqual([...Array(7).fill('automatic'), 'manual'])
   expect(readdirSync(DEFAULT_SNAPSHOTS_DIR).filter((name) => name.startsWith('.'))).toEqual([
     '.2026-03-10T10-00-00.000Z.partial',
   ])
