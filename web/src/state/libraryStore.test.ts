@@ -220,6 +220,20 @@ test('a library that can’t be reached is told in plain words, and loads by its
   expect(store.value().state.loadStatus).toBe('ready')
 })
 
+test('a Mac that has nothing to read has an empty library, but one that is on screen stays there', async () => {
+  const { server, store } = await openLibrary()
+  server.replies['GET recordings'] = Response.json({ error: 'No sources' }, { status: 503 })
+  await store.refresh()
+  expect(store.value().state).toMatchObject({ loadStatus: 'ready', recordings: [{ id: 'A' }, { id: 'B' }] })
+  server.replies['GET recordings'] = Response.json({ error: 'No sources' }, { status: 503 })
+  store.reload()
+  await settle()
+  expect(store.value().state).toMatchObject({ loadStatus: 'ready', recordings: [] })
+  delete server.replies['GET recordings']
+  await vi.advanceTimersByTimeAsync(LIBRARY_REFRESH_MS)
+  expect(store.value().state.recordings).toHaveLength(2)
+})
+
 test('what another device changed replaces what was edited here before, but not under the hands', async () => {
   const edited = wireWords('My words', { userEdited: true, originalSegments: [{ t: 0, text: 'Heard' }] })
   const { server, store, record } = await openLibrary([wireRecording({ transcript: edited })])

@@ -1,7 +1,7 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import { fetchSongGroups } from '../data/api/groups.ts'
-import { fetchRecordings } from '../data/api/library.ts'
+import { fetchRecordings, fetchRecordingsIfAny } from '../data/api/library.ts'
 import { serverContact } from '../data/serverContact.ts'
 import { recordingNowOf } from '../data/takeover.ts'
 import type { UiRecording } from '../data/types.ts'
@@ -247,7 +247,7 @@ export class LibraryStore {
     this.#loads += 1
     const load = this.#loads
     try {
-      const loaded = await this.#fetchLibrary()
+      const loaded = await this.#fetchLibrary(fetchRecordingsIfAny)
       if (!loaded) return
       const { titleEditingId, activeRecordingId } = this.#state
       const { recordings } = loaded.library
@@ -291,7 +291,8 @@ export class LibraryStore {
     // A full load may have begun while this one waited.
     if (this.#state.loadStatus !== 'ready') return
     try {
-      const loaded = await this.#fetchLibrary()
+      // Voice Memos may be out of reach for a moment: that takes nothing off the screen.
+      const loaded = await this.#fetchLibrary(fetchRecordings)
       if (!loaded) return
       this.#apply(
         { type: 'MERGE_RECORDINGS', ...loaded.library, editedWordsId: this.#editedWordsId },
@@ -306,15 +307,12 @@ export class LibraryStore {
    * The library as the server has it after all edits so far. A list that was asked for before an edit arrived may not
    * know of it, so it's asked for again. Null once a later full load has begun, which brings more.
    */
-  async #fetchLibrary() {
+  async #fetchLibrary(fetchList: typeof fetchRecordingsIfAny) {
     const load = this.#loads
     for (;;) {
       const sent = await this.#edits.settled()
       if (load !== this.#loads) return null
-      const [list, groups] = await Promise.all([
-        fetchRecordings(),
-        fetchSongGroups().catch((): SongGroup[] => []),
-      ])
+      const [list, groups] = await Promise.all([fetchList(), fetchSongGroups().catch((): SongGroup[] => [])])
       if (load !== this.#loads) return null
       if (sent !== this.#edits.sent) continue
       const library = {

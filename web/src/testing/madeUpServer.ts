@@ -157,8 +157,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
       server.replies[`${method} ${path}`] ??
       (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
     await wait
-    if (path === 'recordings') return sendList(early, init)
     if (early instanceof Response) return early
+    if (path === 'recordings') return sendList(early, init)
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
   }
   vi.stubGlobal('fetch', answer)

@@ -2,6 +2,9 @@ import type { ApiRecording, PeaksResponse, RecordingListResponse } from '#shared
 import type { LifecycleState } from '#shared/syncOp.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
+/** There is nothing on this Mac that the server could read. */
+class NoSourcesError extends Error {}
+
 let last: { text: string; tag: string | null; list: RecordingListResponse } | undefined
 
 /**
@@ -14,10 +17,32 @@ export async function fetchRecordings(limit = 5000): Promise<RecordingListRespon
   if (reply.status === 304 && known) return known.list
   // Through a blob the megabytes of a large library come in half the time that text() takes.
   const text = await (await reply.blob()).text()
+  if (reply.status === 503) throw new NoSourcesError(text)
   if (!reply.ok) throw new Error(text || `Failed to load recordings (${reply.status})`)
   const list = known?.text === text ? known.list : JSON.parse(text)
   last = { text, tag: reply.headers.get('ETag'), list }
   return list
+}
+
+const NO_RECORDINGS: RecordingListResponse = {
+  source: '',
+  total: 0,
+  withAudio: 0,
+  totalAudioBytes: 0,
+  totalAudioBytesLabel: '0 B',
+  analyzedCount: 0,
+  titledCount: 0,
+  recordings: [],
+}
+
+/** The same, where a Mac that never had Voice Memos has an empty library: its user can still record. */
+export async function fetchRecordingsIfAny() {
+  try {
+    return await fetchRecordings()
+  } catch (error) {
+    if (error instanceof NoSourcesError) return NO_RECORDINGS
+    throw error
+  }
 }
 
 export const fetchRecording = async (id: string) =>
