@@ -102,6 +102,23 @@ test('takes get their names one after another, and nothing turns beside a finish
   expect(asked('analyze')).toHaveLength(1)
 })
 
+test('a run that found nothing to work on says so, and claims no names', async () => {
+  const { open, tell } = openShow()
+  tell({
+    ...atSecond(),
+    state: 'done',
+    active: false,
+    takesDone: 0,
+    takesTotal: 0,
+    ledger: [],
+    progress: { phase: 'done' } as AnalyzeRunSnapshot['progress'],
+  })
+  open()
+  await expect.element(finished).toBeVisible()
+  await expect.element(row('There’s nothing to process yet.')).toBeVisible()
+  await expect.element(page.getByText('Your first takes are named.')).not.toBeInTheDocument()
+})
+
 test('a run that could not start is told, until one is seen after all', async () => {
   const { server, onReady, open, tell } = openShow()
   server.refuseNext('analyze')

@@ -39,6 +39,10 @@ export function ShowStep({ onReady, onContinue, ...begun }: ShowStepProps) {
 
   const total = run?.takesTotal ?? 0
   const done = Math.min(run?.takesDone ?? 0, total)
+  const rows = showRows(pacing, isFinished || hasFailed)
+  const isAnyNamed = rows.some(({ state }) => state !== 'untitled')
+  // A run may end without a take that it could work on.
+  const waiting = hasFailed ? 'failedShort' : isFinished ? 'nothing' : 'warming'
 
   function clickOk() {
     const take = displayedTake(pacing)
@@ -53,11 +57,7 @@ export function ShowStep({ onReady, onContinue, ...begun }: ShowStepProps) {
         {total > 0 && <p className="text-soft">{text('show', 'count', { done, total })}</p>}
       </div>
       <ProgressBar label={text('show', 'progressAria')} value={done} max={total} />
-      <TitlesTable
-        rows={showRows(pacing, isFinished || hasFailed)}
-        progress={run?.progress ?? null}
-        waiting={text('show', hasFailed ? 'failedShort' : 'warming')}
-      />
+      <TitlesTable rows={rows} progress={run?.progress ?? null} waiting={text('show', waiting)} />
 
       {/* As high when it's empty, so that nothing below moves at the end. */}
       <div className="mt-3 min-h-12">
@@ -71,7 +71,7 @@ export function ShowStep({ onReady, onContinue, ...begun }: ShowStepProps) {
                 <Check aria-hidden className="size-4 text-accent" />
                 {text('show', 'finished')}
               </p>
-              <p className="text-soft">{text('show', 'finishedText')}</p>
+              {isAnyNamed && <p className="text-soft">{text('show', 'finishedText')}</p>}
             </>
           )}
         </div>
@@ -87,7 +87,7 @@ export function ShowStep({ onReady, onContinue, ...begun }: ShowStepProps) {
       </dl>
 
       {hasFailed && (
-        <p role="alert" className="mt-4 text-danger">
+        <p role="alert" className="mt-4 font-medium">
           {text('show', 'failed')}
         </p>
       )}
