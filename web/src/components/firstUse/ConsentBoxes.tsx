@@ -11,13 +11,15 @@ export const CONSENT_HEADING_ID = 'problem-reports-heading'
 /** Ticked for whoever never chose. Nothing is sent before Next says that they have seen it. */
 export function ProblemReportsBox({ data }: { data: SetupStepData }) {
   const text = useSetupText()
-  const stored = data.settings?.stored.diagnosticsEnabled
-  const box = useSavedSwitch(data, stored ?? true, (isOn) => ({ diagnosticsEnabled: isOn }))
+  const stored = data.settings?.stored
+  const box = useSavedSwitch(data, stored?.diagnosticsEnabled ?? true, (isOn) => ({
+    diagnosticsEnabled: isOn,
+  }))
+  // As long as nobody knows what was chosen, it may have been a no.
+  const isUnsaved = stored !== undefined && stored.diagnosticsEnabled === undefined
 
   const setStepGate = useStableCallback(data.setStepGate)
-  const beforeNext = useStableCallback(async () =>
-    stored === undefined || box.wasChosen ? box.save() : true,
-  )
+  const beforeNext = useStableCallback(async () => (isUnsaved || box.wasChosen ? box.save() : true))
   useEffect(() => {
     setStepGate({ ready: true, beforeNext })
     return () => setStepGate(null)

@@ -237,7 +237,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
             </p>
           )}
           {error !== null && (
-            <p role="alert" className="mt-4 text-danger select-text">
+            <p role="alert" className="mt-4 font-medium select-text">
               {error}
             </p>
           )}
