@@ -7,6 +7,7 @@ import type { StoredSettings } from '#shared/settings.ts'
 import { TERMS_ACCEPTANCE } from '../../data/terms.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { FirstUseWizard } from './FirstUseWizard.tsx'
+import { FIRST_USE_STEPS } from './firstUse.ts'
 
 const next = page.getByRole('button', { name: 'Next' })
 const back = page.getByRole('button', { name: 'Back' })
@@ -14,14 +15,14 @@ const step = (title: string) => page.getByRole('heading', { level: 1, name: titl
 const reports = page.getByRole('checkbox', { name: 'Send problem reports' })
 const usage = page.getByRole('checkbox', { name: /^Anonymous Usage Data/ })
 
-const downloaded = (id: string) =>
-  ({ id, approxBytes: 1e6, downloaded: true, downloading: false }) as ApiModel
-
-/** Setup on a Mac that has both models. */
-async function openWizard(settings: StoredSettings = {}) {
+/** Setup on a Mac that has both models, or on which both are on their way. */
+async function openWizard(settings: StoredSettings = {}, { downloaded = true } = {}) {
   const server = madeUpServer([])
   server.settings = settings
-  server.models = ['small', 'qwen3-4b-q4_k_m'].map(downloaded)
+  server.models = ['small', 'qwen3-4b-q4_k_m'].map((id) => {
+    server.holdNext(`models/${id}/download`)
+    return { id, approxBytes: 1e6, downloaded, downloading: false } as ApiModel
+  })
   const onComplete = vi.fn()
   const place = document.body.appendChild(document.createElement('div'))
   const root = createRoot(place)
@@ -34,6 +35,19 @@ async function openWizard(settings: StoredSettings = {}) {
   const saved = () =>
     server.edits.flatMap((edit) => (Array.isArray(edit) && edit[0] === 'settings' ? [edit[1]] : []))
   return { server, onComplete, saved }
+}
+
+const PAST_TERMS: StoredSettings = {
+  diagnosticsEnabled: true,
+  profile: { firstName: '', email: 'ada@x.org' },
+  termsAcceptance: { ...TERMS_ACCEPTANCE, acceptedAt: '2026-03-05T20:15:00.000Z', appVersion: '1.0.0' },
+}
+
+async function goToShow() {
+  for (const { title } of FIRST_USE_STEPS.slice(1)) {
+    await next.click()
+    await expect.element(step(title)).toBeVisible()
+  }
 }
 
 test('a double click goes on by one step', async () => {
@@ -72,6 +86,19 @@ test('a no to reports is saved at once, and stays', async () => {
   expect(saved()).toEqual([{ diagnosticsEnabled: false }, { usageAnalyticsEnabled: false }])
 })
 
+test('a no to reports stays a no when the settings can’t be read for once', async () => {
+  const { server, saved } = await openWizard({ diagnosticsEnabled: false }, { downloaded: false })
+  await next.click()
+  await expect.element(reports).not.toBeChecked()
+  server.replies['GET settings'] = new Response(null, { status: 500 })
+  await usage.click()
+  const sizes = page.getByText('· 1 MB')
+  await expect.poll(() => sizes.elements()).toEqual([])
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  expect(saved()).toEqual([{ usageAnalyticsEnabled: false }])
+})
+
 test('a choice that can’t be saved keeps the step and says why', async () => {
   const { server } = await openWizard()
   await next.click()
@@ -85,26 +112,26 @@ test('a choice that can’t be saved keeps the step and says why', async () => {
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('the library that remains is told anew while the first takes are worked on', async () => {
+  const { server } = await openWizard(PAST_TERMS)
+  const tell = (etaSeconds: number | null) => {
+    const slice = { percent: 10, count: 81, bytes: 5e8, audioSeconds: 9000, etaSeconds }
+    server.replies['GET library/slices'] = { slices: [slice] }
+  }
+  tell(null)
+  await goToShow()
+  await expect.element(page.getByRole('radio', { name: '10% 81 memos 0.5 GB' })).toBeChecked()
+  tell(3600)
+  await expect.element(page.getByText('0.5 GB · ~1 h')).toBeVisible()
+})
+
 test.each([
   [null, 10],
   ['25%', 25],
   ['Not now', null],
 ])('with %s chosen at the end, %s percent of the library come next', async (choice, percent) => {
-  const { onComplete } = await openWizard({
-    diagnosticsEnabled: true,
-    profile: { firstName: '', email: 'ada@x.org' },
-    termsAcceptance: { ...TERMS_ACCEPTANCE, acceptedAt: '2026-03-05T20:15:00.000Z', appVersion: '1.0.0' },
-  })
-  for (const title of [
-    'Transcription Models',
-    'Voice Memos',
-    'Apple Notes',
-    'Terms and Profile',
-    'Processing',
-  ]) {
-    await next.click()
-    await expect.element(step(title)).toBeVisible()
-  }
+  const { onComplete } = await openWizard(PAST_TERMS)
+  await goToShow()
   if (choice) await page.getByRole('radio', { name: choice }).click()
   await page.getByRole('button', { name: 'Keep working in the background' }).click()
   await expect.poll(() => onComplete.mock.calls).toEqual([[percent]])

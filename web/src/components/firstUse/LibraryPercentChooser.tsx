@@ -1,8 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { LibrarySlice } from '#shared/analyzeRun.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
 import { fetchLibrarySlices } from '../../data/api/analyze.ts'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { usePoll } from '../../lib/usePoll.ts'
 import { EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
 import { CALM_LOOK, type PageLook } from './renderSetupPage.tsx'
@@ -10,6 +11,9 @@ import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 import { sliceLines } from './sliceLines.ts'
 
 const HEADING_ID = 'ready-library'
+
+/** The first takes, which are worked on meanwhile, teach how long the others will need. */
+const LOOK_AGAIN_MS = 5000
 
 const LOOK: PageLook = {
   ...CALM_LOOK,
@@ -29,11 +33,14 @@ interface LibraryPercentChooserProps {
 export function LibraryPercentChooser({ libraryPercent, onLibraryPercent }: LibraryPercentChooserProps) {
   const words = useSetupWords()
   const text = useSetupText()
-  const [slices, setSlices] = useState<readonly LibrarySlice[] | null>(null)
-  useEffect(() => void fetchLibrarySlices().then(setSlices), [])
+  const [slices, setSlices] = useState<readonly LibrarySlice[]>([])
+  usePoll(async () => {
+    const told = await fetchLibrarySlices()
+    if (told) setSlices(told)
+  }, LOOK_AGAIN_MS)
 
   function segment(choice: LibraryPercent | null) {
-    const slice = slices?.find(({ percent }) => percent === choice)
+    const slice = slices.find(({ percent }) => percent === choice)
     return (
       <label
         key={choice}

@@ -18,4 +18,5 @@ test('the time stands beside the size only when it can be told', () => {
   const slice = { percent: 5, count: 1, bytes: 1.5 * 1024 ** 3, audioSeconds: 60, etaSeconds: 90 } as const
   expect(sliceLines(slice)).toEqual(['1 memo', '1.5 GB · ~2 min'])
   expect(sliceLines({ ...slice, count: 40, etaSeconds: null })).toEqual(['40 memos', '1.5 GB'])
+  expect(sliceLines({ ...slice, count: 0, bytes: 0, etaSeconds: null })).toEqual(['0 memos'])
 })

@@ -17,10 +17,13 @@ export function sliceTime(seconds: number, words = SETUP_WORDS) {
 
 /** What a share of the library would mean: how many memos, and how much of them and of the user's time. */
 export function sliceLines({ count, bytes, etaSeconds }: LibrarySlice, words = SETUP_WORDS) {
+  const memos = memosLabel(count, words)
+  // Where nothing waits there is no size to tell: the smallest one reads 1 MB.
+  if (count === 0) return [memos]
   const size = formatSize(bytes)
   const amount =
     etaSeconds === null
       ? size
       : setupText(words, 'ready', 'sliceSizeTime', { size, time: sliceTime(etaSeconds, words) })
-  return [memosLabel(count, words), amount]
+  return [memos, amount]
 }
