@@ -47,7 +47,10 @@ test('each setting saves itself, by mouse and by keys, and is there after a rest
   await expect.poll(stored).toMatchObject({ profile })
 
   await killServer()
+  chosen.askBeforeArchiving = !chosen.askBeforeArchiving
+  await page.getByRole('checkbox', { name: 'Ask before archiving' }).click()
   await startServer()
+  await expect.poll(stored).toMatchObject(chosen)
   await page.reload()
   await rows(page).first().waitFor()
   await openSettings(page)

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { StoredSettings } from '#shared/settings.ts'
-import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { NEW_RECORDING_EVENT, SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 
 const tab = (name: string) => page.getByRole('tab', { name })
@@ -13,7 +13,7 @@ async function openSettings(settings: StoredSettings = {}) {
   onTestFinished(() => localStorage.removeItem('pellucrane.settingsTab'))
   const { server } = await openWindow(settings)
   sayOnWindow(SETTINGS_EVENT)
-  await expect.element(tab('General')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Profile' })).toBeVisible()
   return server
 }
 
@@ -29,6 +29,12 @@ test('the arrow keys go through the tabs, and Settings opens on the last one nex
   await expect.element(tab('Archive')).toHaveAttribute('aria-selected', 'true')
 })
 
+test('a new recording leads from Settings to its blank track', async () => {
+  await openSettings()
+  sayOnWindow(NEW_RECORDING_EVENT)
+  await expect.element(page.getByRole('heading', { name: 'New Recording', exact: true })).toBeVisible()
+})
+
 test('what is changed while a save is on its way is saved next, also when Settings is left at once', async () => {
   const server = await openSettings()
   const answer = server.holdNext('settings')
@@ -37,9 +43,15 @@ test('what is changed while a save is on its way is saved next, also when Settin
   await userEvent.click(tick('Ask before archiving'))
   answer()
   await expect.poll(() => server.settings).toMatchObject({ autoPlayOnClick: true, askBeforeArchiving: false })
+  await expect.element(status).toHaveTextContent('Saved.')
+  const answerLast = server.holdNext('settings')
   await userEvent.click(tick('Auto-play on click'))
   await userEvent.click(back)
-  await expect.poll(() => server.settings.autoPlayOnClick).toBe(false)
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(page.getByText('Loading settings…')).toBeInTheDocument()
+  answerLast()
+  await expect.element(tick('Auto-play on click')).not.toBeChecked()
+  expect(server.settings.autoPlayOnClick).toBe(false)
   expect(server.edits).toHaveLength(3)
 })
 
@@ -76,4 +88,18 @@ test('a download that setup began is followed to its end', async () => {
   server.models = [{ ...model, downloaded: true, downloading: false }]
   end()
   await expect.element(status).toHaveTextContent('Model downloaded.')
+})
+
+test('an update that was looked for can be installed, and says why it can’t', async () => {
+  const server = await openSettings()
+  const update = { currentVersion: '2.0.0', availableVersion: '2.1.0', unavailableBecause: null }
+  server.replies['POST app/update/check'] = { ...update, state: 'ready' }
+  await userEvent.click(tab('About'))
+  await userEvent.click(page.getByRole('button', { name: 'Check for updates' }))
+  await expect.element(status.last()).toHaveTextContent('Update 2.1.0 is ready to install.')
+  server.refuseNext('app/update/install')
+  const restart = page.getByRole('tabpanel').getByRole('button', { name: 'Restart to update' })
+  await userEvent.click(restart)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No')
+  await expect.element(restart).toBeEnabled()
 })

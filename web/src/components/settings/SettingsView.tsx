@@ -21,7 +21,7 @@ const takeFocus = (heading: HTMLElement | null) => heading?.focus()
 
 /** Where the user says how the app works, and sees to the library as a whole. */
 export function SettingsView() {
-  const { dispatch } = useLibrary()
+  const { dispatch, editsSaved } = useLibrary()
   const { analyzing } = useSharedAnalyzeRun()
   const [tab, setTab] = useState(initialSettingsTab)
   const [opened, setOpened] = useState<SettingsResponse | null>(null)
@@ -37,8 +37,11 @@ export function SettingsView() {
   }, [])
   useEffect(() => notifySettingsTabShown(tab), [tab])
   useEffect(() => {
-    fetchSettings().then(setOpened, (reason) => setError(errorMessage(reason)))
-  }, [])
+    // What was changed here just before may still be on its way.
+    editsSaved()
+      .then(fetchSettings)
+      .then(setOpened, (reason) => setError(errorMessage(reason)))
+  }, [editsSaved])
 
   return (
     <main className="flex h-full flex-col">

@@ -18,7 +18,14 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
   const [form, setForm] = useState(() => formFrom(opened))
   const [isSaving, setSaving] = useState(false)
   const lastSave = useRef({ form: null as SettingsForm | null, hasFailed: false })
+  const isGone = useRef(false)
   const mustSave = isUnsaved(form, settings)
+
+  /** Where the user is by then. */
+  const tellFailure = (error: unknown) => {
+    if (isGone.current) showUnsaved(`Your last change wasn’t saved: ${errorMessage(error)}`)
+    else setError(errorMessage(error))
+  }
 
   const send = async () => {
     lastSave.current.form = form
@@ -36,11 +43,11 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
       const reply = await send()
       setSettings(reply)
       setForm((now) => formAfterSave(now, form, reply))
-      setError(null)
+      if (lastSave.current.hasFailed) setError(null)
       setMessage('Saved. New transcribe runs use these settings immediately.')
       lastSave.current.hasFailed = false
     } catch (error) {
-      setError(errorMessage(error))
+      tellFailure(error)
       lastSave.current.hasFailed = true
     }
     setSaving(false)
@@ -56,13 +63,14 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
   /** What was changed a moment ago isn't lost with the screen. */
   const leave = useStableCallback(() => {
     if (!mustSave || lastSave.current.form === form) return
-    send().catch((error) => showUnsaved(`Your last change wasn’t saved: ${errorMessage(error)}`))
+    send().catch(tellFailure)
   })
   useEffect(() => {
     // Before the library hears it, which then sends what waits.
     window.addEventListener('beforeunload', leave, { capture: true })
     return () => {
       window.removeEventListener('beforeunload', leave, { capture: true })
+      isGone.current = true
       leave()
     }
   }, [leave])
