@@ -7,7 +7,6 @@ import type { StoredSettings } from '#shared/settings.ts'
 import { TERMS_ACCEPTANCE } from '../../data/terms.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { FirstUseWizard } from './FirstUseWizard.tsx'
-import { FIRST_USE_STEPS } from './firstUse.ts'
 
 const next = page.getByRole('button', { name: 'Next' })
 const back = page.getByRole('button', { name: 'Back' })
@@ -43,10 +42,11 @@ const PAST_TERMS: StoredSettings = {
   termsAcceptance: { ...TERMS_ACCEPTANCE, acceptedAt: '2026-03-05T20:15:00.000Z', appVersion: '1.0.0' },
 }
 
-async function goToShow() {
-  for (const { title } of FIRST_USE_STEPS.slice(1)) {
+async function goToStep(goal: string) {
+  while (!step(goal).query()) {
+    const passed = page.getByRole('heading', { level: 1 }).element()
     await next.click()
-    await expect.element(step(title)).toBeVisible()
+    await expect.element(passed).not.toBeInTheDocument()
   }
 }
 
@@ -119,10 +119,20 @@ test('the library that remains is told anew while the first takes are worked on'
     server.replies['GET library/slices'] = { slices: [slice] }
   }
   tell(null)
-  await goToShow()
+  await goToStep('Processing')
   await expect.element(page.getByRole('radio', { name: '10% 81 memos 0.5 GB' })).toBeChecked()
   tell(3600)
   await expect.element(page.getByText('0.5 GB · ~1 h')).toBeVisible()
+})
+
+test('a library that can’t be read for a moment doesn’t end setup before its last step', async () => {
+  const { server } = await openWizard(PAST_TERMS)
+  await goToStep('Apple Notes')
+  server.summary.available = false
+  await page.getByRole('button', { name: 'Not now' }).click()
+  await goToStep('Processing')
+  server.summary.available = true
+  await expect.element(page.getByText('Processing your memos')).toBeVisible()
 })
 
 test.each([
@@ -131,7 +141,7 @@ test.each([
   ['Not now', null],
 ])('with %s chosen at the end, %s percent of the library come next', async (choice, percent) => {
   const { onComplete } = await openWizard(PAST_TERMS)
-  await goToShow()
+  await goToStep('Processing')
   if (choice) await page.getByRole('radio', { name: choice }).click()
   await page.getByRole('button', { name: 'Keep working in the background' }).click()
   await expect.poll(() => onComplete.mock.calls).toEqual([[percent]])

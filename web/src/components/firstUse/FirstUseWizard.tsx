@@ -10,6 +10,7 @@ import { setupStepTitle } from '../../data/setupWords.ts'
 import { termsAccepted } from '../../data/terms.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
+import { usePoll } from '../../lib/usePoll.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { Button } from '../controls/Button.tsx'
@@ -34,6 +35,8 @@ import { noteFirstUseStepShown } from './stepShown.ts'
 import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
 import { VoiceMemosStep } from './VoiceMemosStep.tsx'
 import { WelcomeStep } from './WelcomeStep.tsx'
+
+const LOOK_AGAIN_MS = 3000
 
 const NOTHING_READ: SetupAnswers = { settings: null, summary: null, summaryError: null, fdaOk: false }
 
@@ -111,6 +114,8 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
     modelsReady: ready.whisper && ready.title,
   })
   if (step === 'show' && stage === 'nothing' && !isShowReady) setShowReady(true)
+  // Both were settled on the steps before. What couldn't be read for a moment must not be the end of setup.
+  usePoll(refresh, LOOK_AGAIN_MS, step === 'show' && (stage === 'access' || stage === 'terms'))
 
   useEffect(() => {
     logFirstUseEvent('first_use.step', { step, index: number })
