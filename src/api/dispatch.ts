@@ -18,6 +18,15 @@ const parseUrl = ({ url = '/' }: IncomingMessage) => new URL(url.replace(/^[/\\]
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 
 /** Also when its client has gone, a change is in hand until its work has ended. */
+async function inHand(server: ServerState, work: () => Promise<void> | void) {
+  server.changesInHand++
+  try {
+    await work()
+  } finally {
+    server.changesInHand--
+  }
+}
+
 async function answerRequest(
   server: ServerState,
   routes: readonly Route[],
@@ -25,29 +34,14 @@ async function answerRequest(
   response: ServerResponse,
 ) {
   if (!isSameOriginRequest(request)) return sendText(response, 403, 'Forbidden')
-  if (!WRITING_METHODS.includes(request.method ?? '')) return route(server, routes, request, response)
-  if (server.restoring) {
-    return sendError(response, 409, 'A snapshot is being restored. Try again in a moment.', 'busy')
-  }
-  server.changesInHand++
-  try {
-    await route(server, routes, request, response)
-  } finally {
-    server.changesInHand--
-  }
-}
-
-async function route(
-  server: ServerState,
-  routes: readonly Route[],
-  request: IncomingMessage,
-  response: ServerResponse,
-) {
   const { method = 'GET' } = request
   if (method === 'OPTIONS') {
     response.writeHead(204)
     response.end()
     return
+  }
+  if (server.restoring && WRITING_METHODS.includes(method)) {
+    return sendError(response, 409, 'A snapshot is being restored. Try again in a moment.', 'busy')
   }
   const url = parseUrl(request)
   const { pathname } = url
@@ -69,7 +63,9 @@ async function route(
   for (const route of routes) {
     if (route.method !== (isReading ? 'GET' : method)) continue
     const params = matchPath(route.path, pathname)
-    if (params) return route.handle({ server, request, response, url, params })
+    if (!params) continue
+    const answer = () => route.handle({ server, request, response, url, params })
+    return isReading || route.leavesProfile ? answer() : inHand(server, answer)
   }
   if (isReading && !pathname.startsWith('/api') && tryServeStatic(response, pathname)) return
   sendText(response, 404, 'Not Found')

@@ -17,8 +17,12 @@ const REQUESTS = Number(process.env.PELLUCRANE_REQUESTS ?? 500)
 const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
 
-/** What the server says of a request that can't be understood, or that needs a store; else a 500 is a fault of its own. */
-const UNREADABLE = /^(URI malformed|Invalid URL|.*JSON.*|.*"No Voice Memos source found".*)$/s
+/**
+ * What the server says of a request that can't be understood, or that needs a store or a Mac; else a 500 is a fault of its
+ * own.
+ */
+const UNREADABLE =
+  /^(URI malformed|Invalid URL|.*JSON.*|.*"No Voice Memos source found".*|.*only available on macOS.*)$/s
 
 const ROOT = repoRoot(import.meta.url)
 /** Which version this is, is read from these. */

@@ -15,5 +15,7 @@ export interface Route {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
   /** `/api/recordings/:id/audio`: a name stands for exactly one segment. The first route that matches answers. */
   path: string
+  /** It changes nothing that a snapshot holds, so a restore needn't wait for it, however long it takes. */
+  leavesProfile?: true
   handle: (call: ApiCall) => Promise<void> | void
 }

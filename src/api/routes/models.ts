@@ -50,7 +50,7 @@ export const modelRoutes: Route[] = [
       sendJson(response, 200, body)
     },
   },
-  { method: 'POST', path: '/api/models/:id/download', handle: download },
+  { method: 'POST', path: '/api/models/:id/download', leavesProfile: true, handle: download },
   {
     method: 'DELETE',
     path: '/api/models/:id',

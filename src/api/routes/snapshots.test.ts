@@ -171,14 +171,29 @@ test('while a restore waits for what is under way, nothing else may begin', asyn
       sendText(response, 200, 'saved')
     },
   }
+  // As a download, which the window follows until it has ended.
+  const endless: Route = {
+    method: 'POST',
+    path: '/api/endless',
+    leavesProfile: true,
+    handle: async ({ response }) => {
+      const end = once(events, 'end')
+      events.emit('followed')
+      await end
+      sendText(response, 200, 'ended')
+    },
+  }
   const resume = vi.fn()
   const server = await startTestServer({
     recordings: [recordingOf('memo')],
-    routes: [slow, ...ROUTES],
+    routes: [slow, endless, ...ROUTES],
     pauseBackgroundWork: () => ({ whenIdle: once(events, 'idle'), resume }),
   })
   const { send, ask } = server
   const { id } = await saveTuesday(server)
+  const followed = once(events, 'followed')
+  const following = ask('/api/endless', { method: 'POST' })
+  await followed
   const arrived = once(events, 'arrived')
   const saving = ask('/api/slow', { method: 'PUT' })
   await arrived
@@ -203,6 +218,8 @@ test('while a restore waits for what is under way, nothing else may begin', asyn
   await undone
   expect(title()).toBe('Saturday')
   expect((await rename()).status).toBe(200)
+  events.emit('end')
+  await following
 })
 
 test('a take in the watcher’s hand keeps a restore from beginning', async () => {
