@@ -86,12 +86,20 @@ class AnalyzeRunHandle {
     if ('newTitle' in event) entry.newTitle = event.newTitle
   }
 
-  /** A take that is told twice, as heard and as titled, counts once. Its words are there only the second time. */
-  recordFinishedTake(sourceId: string, title: string | null, takeName: string | null) {
+  /**
+   * A take that is told twice, as heard and as titled, counts once. Its words are there only the second time. One that was
+   * finished before this run is told with what came of it then.
+   */
+  recordFinishedTake(
+    sourceId: string,
+    title: string | null,
+    takeName: string | null,
+    { newTitle = null, at = new Date().toISOString() }: Partial<AnalyzeRunLedgerEntry> = {},
+  ) {
     this.#unread.add(sourceId)
     if (this.#finishedIds.has(sourceId)) return
     this.#finishedIds.add(sourceId)
-    const entry = { sourceId, title, takeName, newTitle: null, at: new Date().toISOString() }
+    const entry = { sourceId, title, takeName, newTitle, at }
     this.#ledger = [...this.#ledger, entry].slice(-ANALYZE_RUN_LEDGER_LIMIT)
   }
 

@@ -1,9 +1,13 @@
+import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds } from '../database/recordingState.ts'
-import { runBatchAnalyzeBySize } from '../processing/batchRun.ts'
+import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
+import { namedTake, runBatchAnalyzeBySize } from '../processing/batchRun.ts'
+import { listFinishedIds } from '../processing/finishedTakes.ts'
 import { selectFirstUseQueue } from '../processing/firstUseQueue.ts'
 import type { AnalyzeRunSummary } from '../shared/analyzeRun.ts'
 import { formatBytes } from '../shared/formatBytes.ts'
 import { incrementTelemetryCounter } from '../telemetry/counters.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { type AnalyzeRunHandle, beginAnalyzeRun } from './analyzeRunRegistry.ts'
 import type { ServerState } from './serverState.ts'
 
@@ -28,6 +32,24 @@ export async function listUndeleted({ library, withIndex }: ServerState) {
   return records.filter(({ sourceId }) => !deleted.has(sourceId))
 }
 
+/** A setup that was broken off shows again what it had finished. None of it is worked on twice. */
+function tellFinishedTakes(
+  run: AnalyzeRunHandle,
+  recordings: readonly VoiceMemoRecord[],
+  index: ReadableIndex,
+) {
+  const finished = listFinishedIds(index)
+  const takes = recordings.filter(({ sourceId }) => finished.has(sourceId)).map(namedTake)
+  const titles = getTitleSuggestionsByIds(
+    index,
+    takes.map(({ sourceId }) => sourceId),
+  )
+  for (const { sourceId, currentTitle = null, currentTakeName = null } of takes) {
+    const { suggestedTitle: newTitle = null, suggestedAt: at } = titles.get(sourceId) ?? {}
+    run.recordFinishedTake(sourceId, currentTitle, currentTakeName, { newTitle, ...(at && { at }) })
+  }
+}
+
 async function workAnalyzeRun(
   server: ServerState,
   run: AnalyzeRunHandle,
@@ -36,6 +58,7 @@ async function workAnalyzeRun(
   const library = await listUndeleted(server)
   const recordings = firstUse ? selectFirstUseQueue(library, FIRST_USE_TAKE_COUNT) : library
   run.setQueuedTakes(recordings.length)
+  if (firstUse) server.withIndex((index) => tellFinishedTakes(run, recordings, index))
   const result = await runBatchAnalyzeBySize(
     {
       recordings,

@@ -42,7 +42,7 @@ export interface BatchRunOptions {
   onProgress?: ((progress: BatchRunProgress) => void) | undefined
 }
 
-function namedTake(recording: VoiceMemoRecord): NamedTake {
+export function namedTake(recording: VoiceMemoRecord): NamedTake {
   const { sourceId, title, originalRelativePath } = recording
   const takeName = voiceMemosName(recording) ?? takeFileName(originalRelativePath)
   return {

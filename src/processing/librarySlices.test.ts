@@ -21,6 +21,12 @@ test.each([
   ['two takes', run(all(2), TWO_MINUTES_LATER), lengths(100, 100), null],
   ['one of three failed', run([...all(2), 'failed'], TWO_MINUTES_LATER), lengths(100, 100, 100), null],
   ['too little audio', run(all(3), TWO_MINUTES_LATER), lengths(59, null), null],
+  [
+    'takes that were finished before it',
+    { ...run(all(3), TWO_MINUTES_LATER), startedAt: '2026-01-01T10:01:00.000Z' },
+    lengths(20, 20, 20),
+    null,
+  ],
   ['a clock set back', run(all(3), '2026-01-01T09:00:00.000Z'), lengths(20, 20, 20), null],
   ['no run', null, lengths(), null],
 ])('the pace of a run: %s', (_, of, durations, rate) => {

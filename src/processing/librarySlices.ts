@@ -15,7 +15,8 @@ export function rateFromRun(
   now = Date.now(),
 ) {
   if (!run) return null
-  const processed = run.ledger.filter(({ outcome }) => outcome === 'processed')
+  // The others cost it nothing.
+  const processed = run.ledger.filter(({ outcome, at }) => outcome === 'processed' && at >= run.startedAt)
   const audioSeconds = processed.reduce((sum, { sourceId }) => sum + (durations.get(sourceId) ?? 0), 0)
   if (processed.length < MIN_RATE_TAKES || audioSeconds < MIN_RATE_AUDIO_SECONDS) return null
   const end = run.finishedAt === null ? now : Date.parse(run.finishedAt)

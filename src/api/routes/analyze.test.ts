@@ -84,17 +84,26 @@ test('a run outlasts the client that began it, and tells what became of its take
   await expect(answer).rejects.toThrow()
 
   await expect.poll(() => analyzeRunSnapshot()?.active).toBe(false)
-  const newTitle = expect.stringContaining(TITLE)
+  const finished = {
+    state: 'done',
+    takesDone: 3,
+    ledger: ['a', 'b', 'c'].map((sourceId) => ({
+      sourceId,
+      newTitle: expect.stringContaining(TITLE),
+      outcome: 'processed',
+    })),
+  }
   expect((await send('GET', '/api/analyze/status')).body).toMatchObject({
     active: false,
-    run: {
-      state: 'done',
-      takesDone: 3,
-      ledger: ['a', 'b', 'c'].map((sourceId) => ({ sourceId, newTitle, outcome: 'processed' })),
-      result: { okCount: 3, titleOkCount: 3 },
-    },
+    run: { ...finished, result: { okCount: 3, titleOkCount: 3 } },
   })
   expect((await send('GET', '/api/library/slices')).body).toMatchObject({ pendingCount: 0 })
+
+  // Setup that is begun anew shows them again.
+  await send('POST', '/api/analyze', { firstUse: true })
+  expect((await send('GET', '/api/analyze/status')).body).toMatchObject({
+    run: { ...finished, result: { okCount: 0, titleOkCount: 0 } },
+  })
 })
 
 test('a take that was listened to and never written down still waits for a run', async () => {

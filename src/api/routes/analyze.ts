@@ -1,7 +1,6 @@
-import { ANALYZER_VERSION } from '../../analysis/analyzerVersion.ts'
 import type { ReadableIndex } from '../../database/access.ts'
-import { listAnalyzedSourceIds } from '../../database/progress.ts'
 import { selectPending } from '../../processing/batchPlan.ts'
+import { listFinishedIds } from '../../processing/finishedTakes.ts'
 import { librarySlices, rateFromRun } from '../../processing/librarySlices.ts'
 import { processingNow } from '../../processing/processingNow.ts'
 import { takeOutcomes } from '../../processing/takeOutcomes.ts'
@@ -13,7 +12,6 @@ import type {
   LibrarySummary,
 } from '../../shared/analyzeRun.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
-import { listDoneIds } from '../../title/titleRun.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import {
   AnalyzeRunConflictError,
@@ -86,13 +84,11 @@ async function sendSlices({ server, response }: ApiCall) {
   if (!syncedStoreExists()) return sendJson(response, 200, none)
   const recordings = await listUndeleted(server)
   const durations = new Map(recordings.map((record) => [record.sourceId, record.durationSeconds]))
-  const { analyzed, named, run } = server.withIndex((index) => ({
-    analyzed: listAnalyzedSourceIds(index, ANALYZER_VERSION),
-    named: listDoneIds(index),
+  const { finished, run } = server.withIndex((index) => ({
+    finished: listFinishedIds(index),
     run: describeRun(index),
   }))
-  // A run that was cut off leaves many that it had only listened to, and only the next one gives them their words.
-  const pending = selectPending(recordings, new Set([...named].filter((id) => analyzed.has(id))))
+  const pending = selectPending(recordings, finished)
   const rate = rateFromRun(run?.kind === 'first-use' ? run : null, durations)
   const body: LibrarySlicesResponse = {
     pendingCount: pending.length,
