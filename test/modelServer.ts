@@ -1,7 +1,9 @@
 import { createHash } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import { onTestFinished } from 'vitest'
+import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
 import { modelFilePath } from '../src/runtime/models.ts'
 import { whisperModel } from '../src/settings/env.ts'
 import { TITLE_MODEL_ID } from '../src/shared/models.ts'
@@ -25,13 +27,21 @@ export async function startModelServer(...answers: Answer[]) {
     Math.min(speech.length, title.length),
     createHash('sha256').update(title).digest('hex'),
   ]
+  const folder = makeTempFolder('pellucrane-connections-')
+  onTestFinished(() => removeFolder(folder))
+  const connections = join(folder, 'connections')
+  writeFileSync(connections, '')
   const script = `
+    import { noteConnections } from ${built('test/noteConnections.js')}
     import { takeModelsFrom } from ${built('test/takeModelsFrom.js')}
     import { pretendPlatform } from ${built('src/runtime/hostPlatform.js')}
     takeModelsFrom(...${JSON.stringify(published)})
-    pretendPlatform('darwin')`
+    pretendPlatform('darwin')
+    noteConnections(${JSON.stringify(connections)})`
   return {
     ...mirror,
+    /** Where such processes have connected to, each place once. */
+    connections: () => new Set(readFileSync(connections, 'utf8').split('\n').filter(Boolean)),
     nodeOptions: [`--import=data:text/javascript,${encodeURIComponent(script)}`],
   }
 }
