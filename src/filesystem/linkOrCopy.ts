@@ -9,8 +9,8 @@ export async function copyToDisk(from: string, to: string) {
 }
 
 /**
- * Puts a file that is never changed any more under a second name, which takes no space. Where that can't be, as on another
- * volume, it's copied.
+ * Puts a file that is never changed any more under a second name, which takes no space. Where that can't be, as on
+ * another volume, it's copied.
  */
 export async function linkOrCopy(from: string, to: string): Promise<'linked' | 'copied'> {
   try {

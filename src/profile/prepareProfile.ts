@@ -52,22 +52,32 @@ async function prepareSettings(saved: string) {
   if (settings || snapshotFolderPath) replaceJsonFile(nextPath(SETTINGS_NAME), next)
 }
 
+async function prepareTree(from: string, name: string, leaveOut = new Set<string>()) {
+  if (existsSync(from)) await linkTree(from, nextPath(name), { leaveOut })
+}
+
 /**
- * Snapshots of earlier versions hold no clips, or no takes either. These stay, but for those that the restored index
- * doesn't know: they would show up in a library that has no record of them.
+ * Snapshots of earlier versions hold no clips, or no takes either. The present ones stay, but for those that the restored
+ * index doesn't know: they would show up in a library that has no record of them.
  */
-function unknownFiles(
-  folder: string,
+async function keepKnown(
+  name: 'snippets' | 'takes',
   known: ReadonlySet<string>,
   idOf: (name: string) => string | null,
   sidecarOf: (id: string) => string,
 ) {
-  const ids = (namesIn(folder) ?? []).map((name) => [name, idOf(name)] as const)
-  return new Set(ids.flatMap(([name, id]) => (id === null || known.has(id) ? [] : [name, sidecarOf(id)])))
+  const folder = PROFILE_TREES[name]
+  const unknown = (namesIn(folder) ?? []).flatMap((file) => {
+    const id = idOf(file)
+    return id === null || known.has(id) ? [] : [file, sidecarOf(id)]
+  })
+  await prepareTree(folder, name, new Set(unknown))
 }
 
-async function prepareTree(from: string, name: string, leaveOut = new Set<string>()) {
-  if (existsSync(from)) await linkTree(from, nextPath(name), { leaveOut })
+/** New recordings have no row among the takes. */
+function takeIdOf(name: string) {
+  const id = sourceIdFromTakeFile(name)
+  return id && isTakeId(id) ? id : null
 }
 
 /** No snapshot holds a take that is still to be saved after a crash. */
@@ -84,7 +94,7 @@ async function keepUnsavedTakes() {
   }
 }
 
-/** Makes the whole profile ready beside the present one, which stays as it is. Answers how much other devices will be told. */
+/** Makes the whole profile ready beside the present one. Answers how many ops will tell the other devices of it. */
 export async function prepareProfile(snapshot: string, { snippets, takes }: SnapshotManifest) {
   dropNextProfile()
   const known = await prepareIndex(snapshot)
@@ -95,20 +105,9 @@ export async function prepareProfile(snapshot: string, { snippets, takes }: Snap
   }
   await prepareTree(join(snapshot, 'audio'), 'audio')
   if (snippets) await prepareTree(join(snapshot, 'snippets'), 'snippets')
-  else {
-    const folder = PROFILE_TREES.snippets
-    const unknown = unknownFiles(folder, known.snippets, sourceIdFromSnippetFile, sidecarFileName)
-    await prepareTree(folder, 'snippets', unknown)
-  }
+  else await keepKnown('snippets', known.snippets, sourceIdFromSnippetFile, sidecarFileName)
   if (takes) await prepareTree(join(snapshot, 'takes'), 'takes')
-  else {
-    const idOf = (name: string) => {
-      const id = sourceIdFromTakeFile(name)
-      return id && isTakeId(id) ? id : null
-    }
-    const unknown = unknownFiles(PROFILE_TREES.takes, known.takes, idOf, takeSidecarName)
-    await prepareTree(PROFILE_TREES.takes, 'takes', unknown)
-  }
+  else await keepKnown('takes', known.takes, takeIdOf, takeSidecarName)
   await keepUnsavedTakes()
   return known.republished
 }

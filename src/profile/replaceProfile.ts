@@ -71,8 +71,8 @@ export function dropNextProfile() {
 }
 
 /**
- * Puts the profile that was made ready in the place of this one. It's done in one go, so nothing else of this process finds
- * half of each; should the process be killed, the next start goes on with it.
+ * Puts the profile that was made ready in the place of this one. It's done in one go, so nothing else of this process
+ * finds half of each; should the process be killed, the next start goes on with it.
  */
 export function replaceProfile(replacement: Replacement) {
   const absent = PROFILE_PARTS.map(([name]) => name).filter(
@@ -89,7 +89,7 @@ function readPlan(): Plan | null {
   return { id: String(plan.id), before: String(plan.before), absent: plan.absent }
 }
 
-/** Ends a restore in which the app was killed, before anything reads the profile. One that had replaced nothing is dropped. */
+/** Ends a restore in which the app was killed, before anyone reads the profile; one that had replaced nothing is dropped. */
 export function finishRestore() {
   if (!existsSync(WORKBENCH_RESTORE_DIR)) return
   const unlock = lockRestore()

@@ -31,8 +31,8 @@ async function untilIndexIsFree(waitMs: number) {
 }
 
 /**
- * Makes the profile what it was when the snapshot was saved, and answers the snapshot that undoes this. Nothing is replaced
- * before everything is ready; a failure until then leaves the profile as it is. Nothing else may change the profile
+ * Makes the profile what it was when the snapshot was saved, and answers the snapshot that undoes this. Nothing is
+ * replaced before everything is ready; a failure until then leaves the profile as it is. Nothing else may change it
  * meanwhile.
  */
 export async function restoreSnapshot(

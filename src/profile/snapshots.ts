@@ -133,8 +133,8 @@ export async function deleteSnapshot(id: string, root = snapshotsRoot()) {
 }
 
 /**
- * Any snapshot will do, also one that the user saved. One from a day when the clock was wrong must not keep the others from
- * being saved until that day comes.
+ * Any snapshot will do, also one that the user saved. One from a day when the clock was wrong must not keep the others
+ * from being saved until that day comes.
  */
 export function isAutomaticSnapshotDue(snapshots: readonly SnapshotSummary[], now: Date) {
   const times = snapshots
