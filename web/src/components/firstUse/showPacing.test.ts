@@ -81,11 +81,14 @@ test.each([
   expect(settledAt).toBe(end)
 })
 
-test('the last take has no second row when the run has ended without a title for it', () => {
-  const end = { ...runAt('B', titled('A')), active: false }
-  expect(play({ 0: runAt('B'), 500: end }).seen).toEqual(['0 Old B', '1000 New A'])
-  // Unless nobody has seen it yet.
-  expect(play({ 0: end }).seen).toEqual(['0 New A', '2000 Old B'])
+test('once the run has ended, each take that kept its name stands in the list, but only once', () => {
+  const end = { ...runAt('C', { A: {}, ...titled('B'), C: {} }), active: false }
+  expect(play({ 0: end }).seen).toEqual(['0 Old A', '1000 New B', '3000 Old C'])
+  expect(play({ 0: runAt('A'), 200: runAt('C'), 2500: end }).seen).toEqual([
+    '0 Old A',
+    '1000 Old C',
+    '2500 New B',
+  ])
 })
 
 test('where an OK is needed, a title stays until it is given', () => {

@@ -60,12 +60,6 @@ const frameOf = ({ sourceId, takeName, title, newTitle }: Omit<AnalyzeRunLedgerE
   title: newTitle || null,
 })
 
-export const observeLedger = (pacing: ShowPacing, ledger: readonly AnalyzeRunLedgerEntry[], now: number) =>
-  ledger
-    .map(frameOf)
-    .filter(({ title }) => title !== null)
-    .reduce((latest, frame) => observeTake(latest, frame, now), pacing)
-
 /** A take may have left the screen before the run says how its work ended. */
 export function observeOutcomes(pacing: ShowPacing, ledger: readonly AnalyzeRunLedgerEntry[]): ShowPacing {
   const ends = new Map(ledger.map((entry) => [entry.sourceId, entry]))
@@ -86,16 +80,27 @@ export const runWorkDone = ({ active, progress: { phase } }: AnalyzeRunSnapshot)
   !active || phase === 'grouping' || phase === 'done'
 
 /**
+ * The titles of the finished takes. Once the run is over, nobody waits for a title any more: then those that kept their
+ * names have their turn too, if they weren't on screen yet.
+ */
+function observeLedger(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number) {
+  const isOver = runWorkDone(run)
+  const wasShown = (take: ShowFrame) => pacing.rows.some(({ sourceId }) => sourceId === take.sourceId)
+  return run.ledger
+    .map(frameOf)
+    .filter((take) => take.title !== null || (isOver && !wasShown(take)))
+    .reduce((latest, take) => observeTake(latest, take, now), pacing)
+}
+
+/**
  * What one look at the run tells. The take in hand gives way milliseconds after its title has landed, so most titles are
  * seen among the finished takes alone; these come first.
  */
 export function observeRun(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number) {
-  const { ledger, progress } = run
-  const finished = observeOutcomes(observeLedger(pacing, ledger, now), ledger)
-  const { currentSourceId: sourceId, currentTakeName, currentTitle, currentNewTitle } = progress
-  if (!sourceId) return finished
-  // After its end the run still names its last take, to which nothing more happens.
-  if (runWorkDone(run) && finished.rows.some((row) => row.sourceId === sourceId)) return finished
+  const finished = observeOutcomes(observeLedger(pacing, run, now), run.ledger)
+  const { currentSourceId: sourceId, currentTakeName, currentTitle, currentNewTitle } = run.progress
+  // After its end the run still names its last take, which is among the finished ones by then.
+  if (!sourceId || runWorkDone(run)) return finished
   const inHand = { sourceId, takeName: currentTakeName, title: currentTitle, newTitle: currentNewTitle }
   return observeTake(finished, frameOf(inHand), now)
 }
