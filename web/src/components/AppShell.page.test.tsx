@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { CONTACT_SUPPORT_EVENT, START_OVER_EVENT, sayOnWindow } from '../data/windowEvents.ts'
+import { CONTACT_SUPPORT_EVENT, SETTINGS_EVENT, START_OVER_EVENT, sayOnWindow } from '../data/windowEvents.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
 import { openWindow, showWindow } from '../testing/openWindow.tsx'
 import { rememberSetupDone } from './firstUse/onboarding.ts'
@@ -35,6 +35,9 @@ test('a library of a newer version can be started over, and a wipe that fails sa
   expect(localStorage.getItem('pellucrane.onboarding.force')).toBeNull()
   await userEvent.keyboard('{Escape}')
   await expect.element(startOver).not.toBeInTheDocument()
+  // The desktop's menu bar has the item all the same.
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(button('Pellucrane menu')).toBeVisible()
 })
 
 test('Shift-Command-S is for Start over only where nothing is typed', async () => {

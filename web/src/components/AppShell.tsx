@@ -26,7 +26,7 @@ export function AppShell() {
     [refresh],
   )
   useEffect(() => {
-    if (!isSetUp) return
+    if (isBlocked || !isSetUp) return
     const stops = [
       onWindowEvent(SETTINGS_EVENT, () => dispatch({ type: 'SET_VIEW_MODE', mode: 'settings' })),
       onWindowEvent(NEW_RECORDING_EVENT, () => dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })),
@@ -34,7 +34,7 @@ export function AppShell() {
     return () => {
       for (const stop of stops) stop()
     }
-  }, [isSetUp, dispatch])
+  }, [isBlocked, isSetUp, dispatch])
 
   return (
     <div className="flex h-full flex-col">
