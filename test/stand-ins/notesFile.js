@@ -1,0 +1,24 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+// What Notes holds, as the state's notes.json tells it: accounts with `name` and `folders`; folders with `name`, `folders`
+// and `notes`; notes with `id`, `name`, `body`, `creationDate`, `modificationDate` and `attachments`; attachments with
+// `name` and `file`, the path of their content, and `refuses` when Notes doesn't save them outside its own folder. What
+// stands there as null doesn't answer; what is missing has no value.
+
+const file = join(process.env.STAND_IN_STATE ?? '', 'notes.json')
+
+export const readAccounts = () =>
+  existsSync(file)
+    ? JSON.parse(readFileSync(file, 'utf8'))
+    : [{ name: 'iCloud', folders: [{ name: 'Notes' }, { name: 'Recently Deleted' }] }]
+
+const ENTITIES = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
+
+/** The text of a body, as Notes gives it. */
+export const plaintextOf = (body) =>
+  body
+    .replace(/<br>(?=<\/)/g, '')
+    .replace(/<br>|<\/(div|p|li|h\d)>/g, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(nbsp|lt|gt|quot|#39|amp);/g, (entity) => ENTITIES[entity])
