@@ -29,17 +29,34 @@ export function mapOsascriptError(stderr: string, code: number | null, action = 
     : new AppleNotesAutomationError('failed', `Could not ${action}: ${failure.slice(0, FAILURE_CHARS)}`)
 }
 
-/** Answers the value of the script's last expression. It takes as long as Notes does, or the user whom macOS asks first. */
-export async function runJxa(script: string, { action = DEFAULT_ACTION } = {}) {
-  if (!isMac()) {
-    throw new AppleNotesAutomationError('unsupported', 'Apple Notes integration is only available on macOS.')
-  }
+/** It takes as long as Notes does, or the user whom macOS asks first. */
+async function runOsascript(args: readonly string[], action: string, unsupported: string) {
+  if (!isMac()) throw new AppleNotesAutomationError('unsupported', unsupported)
   let done: ChildResult
   try {
-    done = await runChild('osascript', ['-l', 'JavaScript', '-e', script])
+    done = await runChild('osascript', args)
   } catch (error) {
     throw new AppleNotesAutomationError('failed', `Could not launch osascript: ${errorMessage(error)}`)
   }
   if (done.code !== 0) throw mapOsascriptError(done.stderr, done.code, action)
   return done.stdout.toString('utf8').trim()
 }
+
+/** Answers the value of the script's last expression. */
+export const runJxa = (script: string, { action = DEFAULT_ACTION } = {}) =>
+  runOsascript(
+    ['-l', 'JavaScript', '-e', script],
+    action,
+    'Apple Notes integration is only available on macOS.',
+  )
+
+/**
+ * A text for `runJxa` that has the script's `pellucraneRun` answer for these arguments. Named `run`, osascript would call it
+ * by itself, without any.
+ */
+export const callJxa = (script: string, ...args: string[]) =>
+  `const argv = ${JSON.stringify(args)}\n${script}\npellucraneRun(argv)\n`
+
+/** Answers what the script's run handler returns for these arguments. */
+export const runAppleScript = (script: string, args: readonly string[], { action = DEFAULT_ACTION } = {}) =>
+  runOsascript(['-e', script, ...args], action, 'Apple Notes is only available on macOS.')

@@ -1,0 +1,15 @@
+import { currentProduct } from '../app/product.ts'
+
+/** Where each product writes its notes in Apple Notes. It never reads them back in. */
+export const APPLE_NOTES_EXPORT_FOLDER = currentProduct().displayName
+
+export const FOLDER_SEPARATOR = ' / '
+
+/** How people choose a folder, and where a note is said to lie. A folder within another is named without that one. */
+export const folderLabel = (account: string, folder: string) => account + FOLDER_SEPARATOR + folder
+
+/** The folder's own name. A text without an account is one already. */
+export function folderNameOf(label: string) {
+  const end = label.indexOf(FOLDER_SEPARATOR)
+  return end < 0 ? label : label.slice(end + FOLDER_SEPARATOR.length)
+}
