@@ -2,7 +2,7 @@ import { existsSync, readdirSync, statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
-import { copyIndex } from '../database/copyIndex.ts'
+import { backupIndex } from '../database/backupIndex.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { namesIn } from '../filesystem/folder.ts'
@@ -54,7 +54,7 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
       continue
     }
     const copy = join(folder, name)
-    await (name === INDEX_NAME ? copyIndex(path, copy) : copyToDisk(path, copy))
+    await (name === INDEX_NAME ? backupIndex(path, copy) : copyToDisk(path, copy))
     files.push({ name, bytes: statSync(copy).size })
   }
   const link = (name: keyof typeof PROFILE_TREES) =>

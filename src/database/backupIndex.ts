@@ -3,10 +3,10 @@ import { Worker } from 'node:worker_threads'
 import Database from 'better-sqlite3'
 import { isBusy } from '../filesystem/holdLock.ts'
 
-const THREAD = new URL('./copyIndexThread.js', import.meta.url)
+const THREAD = new URL('./backupIndexThread.js', import.meta.url)
 
 /** Copies an index while others work with it. That takes some tenths of a second, so it's done in a thread of its own. */
-export const copyIndex = (dbPath: string, copy: string) =>
+export const backupIndex = (dbPath: string, copy: string) =>
   new Promise<void>((resolve, reject) => {
     const thread = new Worker(THREAD, { workerData: { dbPath, copy } })
     thread.once('error', reject)

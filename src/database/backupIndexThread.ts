@@ -1,7 +1,7 @@
 import { workerData } from 'node:worker_threads'
 import Database from 'better-sqlite3'
 import { errorMessage } from '../shared/errorMessage.ts'
-import { foldLogIn } from './copyIndex.ts'
+import { foldLogIn } from './backupIndex.ts'
 
 // The thread that copies an index. It ends when the copy is on the disk.
 
@@ -9,7 +9,7 @@ const BUSY_TIMEOUT_MS = 5000
 /** More than any index has. Copied a few at a time, it would begin anew with each change that others make. */
 const ALL_PAGES = 2 ** 31 - 1
 
-async function copyIndex({ dbPath, copy }: { dbPath: string; copy: string }) {
+async function backupIndex({ dbPath, copy }: { dbPath: string; copy: string }) {
   const source = new Database(dbPath, { readonly: true, fileMustExist: true, timeout: BUSY_TIMEOUT_MS })
   try {
     await source.backup(copy, { progress: () => ALL_PAGES })
@@ -21,7 +21,7 @@ async function copyIndex({ dbPath, copy }: { dbPath: string; copy: string }) {
 }
 
 try {
-  await copyIndex(workerData)
+  await backupIndex(workerData)
 } catch (error) {
   // An error of a class that isn't Node's own arrives without its message.
   throw new Error(errorMessage(error))
