@@ -1,43 +1,226 @@
-import { currentProduct } from '../app/product.ts'
-
-/** What the app writes itself lies in the second one. */
-const SKIPPED_FOLDER_NAMES = ['Recently Deleted', currentProduct().displayName]
+import { IMPORT_AUDIO_EXTENSIONS } from '../library/sources/audioFiles.ts'
+import { APPLE_NOTES_EXPORT_FOLDER, FOLDER_SEPARATOR } from './noteFolders.ts'
 
 /**
- * Visits the folders of every account, and theirs one level deep. Whatever doesn't answer is passed over, but for Notes
- * itself.
+ * Visits the folders of every account, and theirs one level deep. Whatever doesn't answer is passed over and told in
+ * `unread`, but for Notes itself.
  */
 const WALK_FOLDERS_JS = `
-const SKIPPED = ${JSON.stringify(SKIPPED_FOLDER_NAMES)}
+const EXPORT_FOLDER = ${JSON.stringify(APPLE_NOTES_EXPORT_FOLDER)}
+const unread = []
 
-function attempt(read) {
+function attempt(what, read) {
   try {
     return read()
   } catch (error) {
+    unread.push(what)
     return null
   }
 }
 
-function eachFolder(notes, visit) {
-  for (const account of notes.accounts()) {
-    const accountName = attempt(() => account.name())
+function* eachFolder(notes, { withExportFolder = false } = {}) {
+  const accounts = notes.accounts()
+  if (accounts.length === 0) unread.push('every account')
+  for (const account of accounts) {
+    const accountName = attempt('an account', () => account.name())
     if (accountName === null) continue
-    const visitUnlessSkipped = (folder) => {
-      const name = attempt(() => folder.name())
-      if (name === null || SKIPPED.includes(name)) return false
-      visit(accountName + ' / ' + name)
-      return true
+    const described = (folder) => {
+      const name = attempt('a folder in ' + accountName, () => folder.name())
+      const isSkipped = name === null || name === 'Recently Deleted' || (name === EXPORT_FOLDER && !withExportFolder)
+      return isSkipped ? null : { folder, name, label: accountName + ${JSON.stringify(FOLDER_SEPARATOR)} + name }
     }
-    for (const folder of attempt(() => account.folders()) ?? []) {
-      if (!visitUnlessSkipped(folder)) continue
-      for (const inner of attempt(() => folder.folders()) ?? []) visitUnlessSkipped(inner)
+    for (const folder of attempt('the folders in ' + accountName, () => account.folders()) ?? []) {
+      const outer = described(folder)
+      if (!outer) continue
+      yield outer
+      for (const inner of attempt('the folders in ' + outer.label, () => folder.folders()) ?? []) {
+        const found = described(inner)
+        if (found) yield found
+      }
     }
   }
 }
 `
 
+/**
+ * Reads several properties of all notes in a folder, each at once. Notes lists first what changed last, so a note that is
+ * written meanwhile moves the others, and they would get each other's words.
+ */
+const READ_TOGETHER_JS = `
+function readTogether(label, notes, read) {
+  for (let tries = 0; tries < 3; tries++) {
+    const ids = attempt(label, () => notes.id())
+    if (!ids || ids.length === 0) return ids && { ids }
+    const values = read()
+    if (JSON.stringify(attempt(label, () => notes.id())) === JSON.stringify(ids)) return { ids, ...values }
+  }
+  unread.push(label)
+  return null
+}
+`
+
 export const LIST_FOLDERS_SCRIPT = `${WALK_FOLDERS_JS}
-const labels = []
-eachFolder(Application('Notes'), (label) => labels.push(label))
-JSON.stringify(labels)
+JSON.stringify(Array.from(eachFolder(Application('Notes')), ({ label }) => label))
+`
+
+/** Takes a folder's name, or an empty text for every folder. */
+export const LIST_NOTES_SCRIPT = `${WALK_FOLDERS_JS}${READ_TOGETHER_JS}
+function attachmentNames(folder) {
+  try {
+    return folder.notes.attachments.name()
+  } catch (error) {
+    return []
+  }
+}
+
+function pellucraneRun([filter]) {
+  const wanted = filter.trim().toLowerCase()
+  const textOf = (date) => (date ? date.toISOString() : '')
+  const notes = new Map()
+  const reached = []
+  for (const { folder, name, label } of eachFolder(Application('Notes'), { withExportFolder: true })) {
+    const isPassedOver = wanted && name !== EXPORT_FOLDER && name.trim().toLowerCase() !== wanted
+    const all = isPassedOver
+      ? { ids: [] }
+      : readTogether(label, folder.notes, () => ({
+          names: folder.notes.name(),
+          modified: folder.notes.modificationDate(),
+          created: folder.notes.creationDate(),
+          attachments: attachmentNames(folder),
+        }))
+    if (!all) continue
+    reached.push(label)
+    for (const [index, id] of all.ids.entries()) {
+      if (!id || notes.has(id)) continue
+      notes.set(id, {
+        id,
+        name: all.names[index] ?? '',
+        modificationDate: textOf(all.modified[index]),
+        creationDate: textOf(all.created[index]),
+        attachmentNames: (all.attachments[index] ?? []).filter(Boolean),
+        folder: label,
+      })
+    }
+  }
+  return JSON.stringify({ notes: Array.from(notes.values()), reached, unread })
+}
+`
+
+/**
+ * Takes the ids of notes. The reply to one question has a limit, which a large folder of long notes exceeds: then each note
+ * is read by itself, and one that still can't be read says why.
+ */
+export const FETCH_BODIES_SCRIPT = `${WALK_FOLDERS_JS}${READ_TOGETHER_JS}
+function readAlone(notes, id) {
+  try {
+    const note = notes.byId(id)
+    return { id, bodyHtml: note.body() ?? '', plaintext: note.plaintext() ?? '' }
+  } catch (error) {
+    return { id, error: String(error) }
+  }
+}
+
+function pellucraneRun(ids) {
+  const wanted = new Set(ids)
+  const bodies = []
+  for (const { folder, label } of eachFolder(Application('Notes'), { withExportFolder: true })) {
+    const here = (attempt(label, () => folder.notes.id()) ?? []).filter((id) => wanted.has(id))
+    if (here.length === 0) continue
+    const all = attempt(label, () =>
+      readTogether(label, folder.notes, () => ({ html: folder.notes.body(), text: folder.notes.plaintext() })),
+    )
+    for (const id of here) {
+      if (!wanted.delete(id)) continue
+      const index = all ? all.ids.indexOf(id) : -1
+      bodies.push(
+        index < 0
+          ? readAlone(folder.notes, id)
+          : { id, bodyHtml: all.html[index] ?? '', plaintext: all.text[index] ?? '' },
+      )
+    }
+  }
+  return JSON.stringify(bodies)
+}
+`
+
+const FIND_NOTE_JS = `
+function findNote(notes, wanted, options) {
+  for (const { folder, label } of eachFolder(notes, options)) {
+    if ((attempt(label, () => folder.notes.id()) ?? []).includes(wanted)) return folder.notes.byId(wanted)
+  }
+  return null
+}
+`
+
+/** Takes a note's id. A link to the note would bring Notes to the front with another note chosen. */
+export const SHOW_NOTE_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
+function pellucraneRun([id]) {
+  const notes = Application('Notes')
+  const note = findNote(notes, id, { withExportFolder: true })
+  if (note) {
+    notes.show(note)
+    notes.activate()
+  }
+  return JSON.stringify({ shown: note !== null })
+}
+`
+
+/** Notes won't write outside its own folder, and names the file it holds instead: as a URL, with more words behind it. */
+export function sourcePathFromSaveError(message: string) {
+  const [url] = /file:\/\/[^\s"']+/.exec(message) ?? []
+  if (!url) return null
+  try {
+    return decodeURIComponent(url.replace(/[,;.)}\]]+$/, '').replace(/^file:\/\/(localhost)?/, ''))
+  } catch {
+    return null
+  }
+}
+
+const AUDIO_EXTENSIONS = IMPORT_AUDIO_EXTENSIONS.map((extension) => extension.slice(1))
+
+/** These become recordings, like the files of the import folder. */
+export const isAudioAttachmentName = (name: string) =>
+  AUDIO_EXTENSIONS.includes(name.split('.').pop()?.toLowerCase() ?? '')
+
+/** Takes a note's id and a folder that is there. A file gets its name only when it's whole. */
+export const SAVE_ATTACHMENTS_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
+ObjC.import('Foundation')
+const AUDIO_EXTENSIONS = ${JSON.stringify(AUDIO_EXTENSIONS)}
+const isAudioAttachmentName = ${isAudioAttachmentName}
+const sourcePathFromSaveError = ${sourcePathFromSaveError}
+const files = $.NSFileManager.defaultManager
+
+function save(attachment, target) {
+  try {
+    attachment.save({ in: Path(target) })
+  } catch (error) {
+    const source = sourcePathFromSaveError(String(error))
+    if (!source) throw error
+    if (!files.copyItemAtPathToPathError(source, target, null)) throw new Error('Could not copy ' + source)
+  }
+}
+
+function pellucraneRun([id, folder]) {
+  const note = findNote(Application('Notes'), id)
+  const partial = folder + '/.saving-' + $.NSProcessInfo.processInfo.processIdentifier
+  const saved = []
+  for (const attachment of note ? note.attachments() : []) {
+    const name = attempt('an attachment', () => attachment.name())
+    if (!name || name.includes('/') || !isAudioAttachmentName(name)) continue
+    const path = folder + '/' + name
+    const skipped = files.fileExistsAtPath(path)
+    try {
+      if (!skipped) {
+        files.removeItemAtPathError(partial, null)
+        save(attachment, partial)
+        if (!files.moveItemAtPathToPathError(partial, path, null)) throw new Error('Could not write ' + path)
+      }
+      saved.push({ name, path, skipped })
+    } catch (error) {
+      saved.push({ name, path, skipped, error: String(error) })
+    }
+  }
+  files.removeItemAtPathError(partial, null)
+  return JSON.stringify(saved)
+}
 `

@@ -40,16 +40,19 @@ const noteOf = ({ id, name, body = '', creationDate, modificationDate, attachmen
 })
 
 /** The notes of a folder one by one, or a property of all of them at once. */
-function notesOf(notes) {
+function notesOf(notes, moves) {
+  let left = moves
   const list = () => told(notes).map(noteOf)
   const ofAll = (read) => () => {
     const values = list().map(read)
     if (JSON.stringify(values).length > REPLY_CHARS) throw new Error('The reply is too long. (-1741)')
+    if (left-- > 0) notes.unshift(notes.pop())
     return values
   }
   // A function's own name can't be assigned.
   Object.defineProperty(list, 'name', { value: ofAll((note) => note.name()) })
   return Object.assign(list, {
+    byId: (id) => list().find((note) => note.id() === id),
     id: ofAll((note) => note.id()),
     body: ofAll((note) => note.body()),
     plaintext: ofAll((note) => note.plaintext()),
@@ -59,10 +62,10 @@ function notesOf(notes) {
   })
 }
 
-const place = ({ name, folders = [], notes = [] }) => ({
+const place = ({ name, folders = [], notes = [], moves = 0 }) => ({
   name: () => told(name),
   folders: () => told(folders).map(place),
-  notes: notesOf(notes),
+  notes: notesOf(notes, moves),
 })
 
 function Application(name) {

@@ -1,11 +1,17 @@
 import { join } from 'node:path'
-import { readJsonFile } from '../../filesystem/jsonFile.ts'
+import { readJsonFile, replaceFile } from '../../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../../filesystem/paths.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 
 /** The audio attachments of the user's notes, a folder for each note. */
 export const APPLE_NOTES_AUDIO_DIR = join(WORKBENCH_CACHE_DIR, 'apple-notes-audio')
 export const APPLE_NOTES_ID_CACHE_PATH = join(WORKBENCH_CACHE_DIR, 'apple-notes-ids.json')
+
+const NOTE_FOLDER_CHARS = 120
+
+/** A note's own folder among them. */
+export const audioDirForNote = (noteId: string) =>
+  join(APPLE_NOTES_AUDIO_DIR, noteId.replace(/[^\w-]/g, '_').slice(0, NOTE_FOLDER_CHARS))
 
 /** Hidden, so that it's never taken for an attachment. */
 export const NOTE_FACTS_FILE = '.note.json'
@@ -27,3 +33,6 @@ export function readNoteAudioFacts(noteFolder: string): NoteAudioFacts | null {
     modifiedAt: text(facts.modifiedAt),
   }
 }
+
+export const writeNoteAudioFacts = (noteFolder: string, { noteId, createdAt, modifiedAt }: NoteAudioFacts) =>
+  replaceFile(join(noteFolder, NOTE_FACTS_FILE), JSON.stringify({ noteId, createdAt, modifiedAt }))

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
+
+test.each([
+  ['<div>One</div><div><br></div><div>Two</div>', 'One\n\nTwo'],
+  ['<div>One</div><div><br></div><div><BR /></div><div><br></div><p>Two</p>', 'One\n\nTwo'],
+  ['<h1>Song</h1><ul><li>one  </li><li>two</li></ul>', 'Song\none\ntwo'],
+  ['<b>Rock &amp; roll</b>, &quot;baby&quot; &lt;3', 'Rock & roll, "baby" <3'],
+  ['&amp;lt; &AMP;amp; &eacute;', '&lt; &amp; &eacute;'],
+  [' \n ', ''],
+])('the words of %j', (html, text) => {
+  expect(htmlToPlainText(html)).toBe(text)
+})
+
+test('a note without a name is called by its first line that says something', () => {
+  expect([titleFromBodyText('  \n\n  Verse one \nmore'), titleFromBodyText(' \n')]).toEqual([
+    'Verse one',
+    null,
+  ])
+})

@@ -1,0 +1,25 @@
+const ENTITIES: Record<string, string> = {
+  '&nbsp;': ' ',
+  '&lt;': '<',
+  '&gt;': '>',
+  '&quot;': '"',
+  '&#39;': "'",
+  '&amp;': '&',
+}
+
+/** The words of a note's body, a line each as Notes shows them, with one empty line at most between paragraphs. */
+export const htmlToPlainText = (html: string) =>
+  html
+    .replace(/<br\s*\/?>|<\/(?:div|p|h[1-6]|li|tr)\s*>/gi, '\n')
+    .replace(/<[^>]*>/g, '')
+    .replace(/&(?:nbsp|lt|gt|quot|#39|amp);/gi, (entity) => ENTITIES[entity.toLowerCase()] ?? entity)
+    .replace(/[^\S\n]+$/gm, '')
+    .replace(/\n{3,}/g, '\n\n')
+    .trim()
+
+/** Names a note that Notes has no name for. */
+export const titleFromBodyText = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .find(Boolean) ?? null
