@@ -1,3 +1,5 @@
+import { linesOf } from './lines.ts'
+
 /**
  * The light markup in which a page of setup is written. The first line is its title. Below it stand paragraphs, lists
  * and headings, `[[name]]` where one of the page's controls belongs, and, between `:::name` and `:::`, what only one
@@ -83,7 +85,7 @@ export function chunk(lines: readonly string[], gap = 0): ParagraphBlock | ListB
 }
 
 export function parseWelcomePage(text: string): ParsedSetupPage {
-  const [title = '', ...lines] = text.split(/\r\n?|\n/)
+  const [title = '', ...lines] = linesOf(text)
   const blocks: SetupPageBlock[] = []
   let fence: FencedBlock | null = null
   let run: string[] = []

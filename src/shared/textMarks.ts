@@ -24,8 +24,32 @@ export function normalizeMarks(marks: unknown, length: number): TextMark[] | und
 }
 
 /** The marks stay on their words when `shift` units go from the front of a line and `length` of it remain. */
-export const shiftMarks = (marks: readonly TextMark[] | null | undefined, shift: number, length: number) =>
+export const shiftMarks = (marks: Marks, shift: number, length: number) =>
   normalizeMarks(
     marks?.map(({ start, end, style }) => ({ start: start - shift, end: end - shift, style })),
     length,
   )
+
+export type Marks = readonly TextMark[] | null | undefined
+
+export interface CharStyle {
+  bold: boolean
+  italic: boolean
+  underline: boolean
+}
+
+/** One style for each UTF-16 unit of the text. Later marks win. */
+export function charStyles(text: string, marks: Marks, baseBold = false): CharStyle[] {
+  const styles = Array.from({ length: text.length }, () => ({
+    bold: baseBold,
+    italic: false,
+    underline: false,
+  }))
+  for (const { start, end, style } of marks ?? []) {
+    for (const unit of styles.slice(Math.max(0, start), Math.max(0, end))) {
+      if (style === 'regular') unit.bold = false
+      else unit[style] = true
+    }
+  }
+  return styles
+}

@@ -1,4 +1,4 @@
-import type { CharStyle } from './textMarks.ts'
+import type { CharStyle } from '#shared/textMarks.ts'
 
 /**
  * The words of setup and help may be **bold**, *italic* and <u>underlined</u>. A backslash makes plain text of a mark,

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { charStyles } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
-import { charStyles, marksFromCharStyles, styledRuns, trimWithMarks } from './textMarks.ts'
+import { marksFromCharStyles, styledRuns, trimWithMarks } from './textMarks.ts'
 
 const mark = (style: TextMark['style'], start: number, end: number) => ({ start, end, style })
 const plain = { bold: false, italic: false, underline: false }

@@ -1,4 +1,4 @@
-import { shiftMarks } from '#shared/textMarks.ts'
+import { type CharStyle, charStyles, type Marks, shiftMarks } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
 
 /**
@@ -6,33 +6,9 @@ import type { TextMark } from '#shared/transcript.ts'
  * counts UTF-16 units. `baseBold` is on for chord lines: they are bold, and their marks tell where they aren't.
  */
 
-export interface CharStyle {
-  bold: boolean
-  italic: boolean
-  underline: boolean
-}
-
 /** Neighbouring characters of one style. */
 export interface StyledRun extends CharStyle {
   text: string
-}
-
-type Marks = readonly TextMark[] | null | undefined
-
-/** One style for each unit of the text. Later marks win. */
-export function charStyles(text: string, marks: Marks, baseBold = false): CharStyle[] {
-  const styles = Array.from({ length: text.length }, () => ({
-    bold: baseBold,
-    italic: false,
-    underline: false,
-  }))
-  for (const { start, end, style } of marks ?? []) {
-    for (const unit of styles.slice(Math.max(0, start), Math.max(0, end))) {
-      if (style === 'regular') unit.bold = false
-      else unit[style] = true
-    }
-  }
-  return styles
 }
 
 export function styledRuns(text: string, marks: Marks, baseBold = false) {

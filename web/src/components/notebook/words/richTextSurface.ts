@@ -1,5 +1,6 @@
+import type { CharStyle } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
-import { type CharStyle, marksFromCharStyles, styledRuns } from '../../../data/textMarks.ts'
+import { marksFromCharStyles, styledRuns } from '../../../data/textMarks.ts'
 
 /**
  * An editable element that holds lines of words with their styles. The browser edits it; what it made of that is read from
