@@ -1,3 +1,5 @@
+import type { TextMark } from './transcript.ts'
+
 /** Does a note hold lyrics? */
 export type LyricVerdict = 'lyrics' | 'maybe' | 'not'
 
@@ -8,3 +10,12 @@ export type LyricOverride = 'lyrics' | 'not'
 export type NoteTriage = 'keep' | 'hold' | 'trash'
 
 export type NoteLinkTargetKind = 'recording' | 'group'
+
+/** The styles of a note's text, line by line; null for a line without any. */
+export type NoteMarks = (TextMark[] | null)[]
+
+export interface NoteChords {
+  /** What stands over each line of the text, if anything. */
+  lines: (string | null)[]
+  marks: NoteMarks | null
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { bodyWithoutTitle, mirrorBodyText, sameTitle } from './noteTitles.ts'
+
+test.each([
+  ['Blue  door\n\nKnock\n', ['blue door'], 'Knock'],
+  ['\n\nBlue door\r\rKnock', ['Red door', 'Blue\u00a0door '], 'Knock'],
+  ['Knock\nBlue door', ['Blue door'], 'Knock\nBlue door'],
+  ['Blue door\nBlue door', ['Blue door'], 'Blue door'],
+  ['Blue door', ['Blue door'], ''],
+  [' \n\n', ['', 'Blue door'], ''],
+])('the text %j under %j is %j', (text, titles, body) => {
+  expect(bodyWithoutTitle(text, titles)).toBe(body)
+})
+
+test('a title comes back from Notes with single spaces, but with its capitals', () => {
+  expect(sameTitle(' Blue \t door', 'Blue\u00a0door')).toBe(true)
+  expect(sameTitle('Blue door', 'Blue Door')).toBe(false)
+  expect(mirrorBodyText('Blue door', 'Knock')).toBe('Blue door\nKnock')
+  expect(mirrorBodyText('Blue door', '')).toBe('Blue door')
+})
