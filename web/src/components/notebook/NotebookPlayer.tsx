@@ -19,7 +19,7 @@ import { NotebookPrivateLinks } from '../sharing/NotebookPrivateLinks.tsx'
 import { shareTargetOf } from '../sharing/shareTarget.ts'
 import { trackMenuItems } from './panel.ts'
 import { ReprocessingLine } from './ReprocessingLine.tsx'
-import { isCuttable } from './snippetRange.ts'
+import { heardPart, isCuttable } from './snippetRange.ts'
 import { TrackMenuEntries } from './TrackMenuEntries.tsx'
 import { useClipRange } from './useClipRange.ts'
 import { useTrackSound } from './useTrackSound.ts'
@@ -44,8 +44,8 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const [isCutting, setCutting] = useState(false)
   const [clipError, setClipError] = useState<string | null>(null)
   const { range } = clip
-  const isLongEnough = range !== null && isCuttable(range, sound.duration)
-  const canCut = isLongEnough && !isCutting
+  const canCut = range !== null && isCuttable(range, sound.duration) && !isCutting
+  const heard = range && heardPart(range, sound.trim)
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
@@ -79,7 +79,15 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const fromWaveform = useMenuChoice(() =>
     waveform.current?.querySelector<HTMLElement>('[role="slider"]')?.focus(),
   )
-  const entries = { groups: trackMenuItems(recording, [id]), recording, ids: [id], tell: setClipError }
+  const entries = {
+    groups: trackMenuItems(recording, [id]),
+    recording,
+    ids: [id],
+    tell: (error: string | null) => {
+      if (isShown.current) setClipError(error)
+      return isShown.current
+    },
+  }
 
   const { isPlaying, position, duration } = sound
   const PlayIcon = isPlaying ? Pause : Play
@@ -124,7 +132,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
               <TrackMenuEntries
                 kit={ContextMenu}
                 choose={fromWaveform.choose}
-                target={range && !isLongEnough ? null : shareTargetOf(recording, range)}
+                target={heard && !isCuttable(heard, sound.duration) ? null : shareTargetOf(recording, heard)}
                 {...entries}
               />
             </ContextMenu.Content>

@@ -5,7 +5,7 @@ import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { MenuCommand } from '../../state/trackCommands.ts'
 import type { ShareCommand } from '../sharing/shareCommands.ts'
-import type { ShareTarget } from '../sharing/shareTarget.ts'
+import type { ShareTarget, TellError } from '../sharing/shareTarget.ts'
 
 interface TrackMenuEntriesProps {
   /** The menu they stand in. */
@@ -21,8 +21,7 @@ interface TrackMenuEntriesProps {
   /** What is handed on; null when nothing can be. */
   target: ShareTarget | null
   choose: (deed: () => void) => void
-  /** Says why a track wasn't shared, where this is on screen. */
-  tell?: (message: string) => void
+  tell?: TellError
 }
 
 /** What can be done to a track, the same in each of its menus. */

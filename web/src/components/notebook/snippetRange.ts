@@ -39,6 +39,12 @@ export const isCuttable = (range: TimeRange, duration: number) =>
   // Without the millionth, 1.3 to 2.3 would be too short for what binary fractions lose.
   spanOf(range) >= SNIPPET_MIN_SECONDS - 1e-6
 
+/** A range may reach over what the trim leaves out. Nobody hears that, so nobody is sent it either. */
+export const heardPart = (range: TimeRange, trim: TimeRange): TimeRange => ({
+  startSeconds: Math.max(range.startSeconds, trim.startSeconds),
+  endSeconds: Math.min(range.endSeconds, trim.endSeconds),
+})
+
 /** An edge stops a clip's least length before the other one. */
 export function moveEdge(range: TimeRange, edge: RangeEdge, to: number, duration: number): TimeRange {
   const seconds = between(0, to, duration)

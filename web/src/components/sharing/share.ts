@@ -1,6 +1,6 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import { watched } from '../../lib/watched.ts'
-import type { ShareTarget } from './shareTarget.ts'
+import type { ShareTarget, TellError } from './shareTarget.ts'
 import { type SoundToSend, sendSound, soundToSend } from './soundToSend.ts'
 
 /** A track that's on its way to the share sheet, or why it didn't get there where nothing nearer can say it. */
@@ -64,19 +64,19 @@ async function handOver(target: ShareTarget, sound: SoundToSend) {
   if (!(await webShareFile(file))) downloadBlob(file)
 }
 
-/** `tell` is for a place that can say what went wrong. */
-export async function shareToOther(target: ShareTarget, tell?: (message: string) => void) {
+export async function shareToOther(target: ShareTarget, tell?: TellError) {
   const preparing = { preparing: target.title }
+  tell?.(null)
   shareState.set(preparing)
   try {
     const sound = await soundToSend(target, {
       onEffectsLost: (error) =>
-        tell?.(`Couldn't render effects — sharing the original instead. (${errorMessage(error)})`),
+        void tell?.(`Couldn't render effects — sharing the original instead. (${errorMessage(error)})`),
     })
     await handOver(target, sound)
   } catch (error) {
-    if (tell) tell(errorMessage(error))
-    else shareState.set({ error: errorMessage(error) })
+    const message = errorMessage(error)
+    if (!tell?.(message)) shareState.set({ error: message })
   }
   // Another one may have begun meanwhile.
   if (shareState.get() === preparing) shareState.set(null)

@@ -5,11 +5,10 @@ import { LIFETIME_WORDS } from './linkWords.ts'
 import { makePrivateLink } from './privateLinks.ts'
 import { RedditMark } from './RedditMark.ts'
 import { shareToOther } from './share.ts'
-import type { ShareTarget } from './shareTarget.ts'
+import type { ShareTarget, TellError } from './shareTarget.ts'
 import { isSaving, startAudioSave, startVideoSave } from './videoSave.ts'
 
-/** `tell` is for a place that can say what went wrong. */
-type Deed = (target: ShareTarget, tell?: (message: string) => void) => void
+type Deed = (target: ShareTarget, tell?: TellError) => void
 
 /** A way to hand a track on. Each is declared once here, for all menus of a track. */
 export interface ShareCommand {

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
-import { recording } from '../../testing/recordings.ts'
+import { recording, wireRecording } from '../../testing/recordings.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
 import { makePrivateLink, privateLinkMaking } from './privateLinks.ts'
 import { shareState, shareToOther } from './share.ts'
@@ -117,9 +117,10 @@ test('a part that the server can’t cut is told of, and nothing else is handed 
   await keepWhatIsSent({ refuses: true })
   FAILURES.decoding?.()
   for (const target of [trimmed, clip]) {
-    const told: string[] = []
-    if (target) await shareToOther(target, (message) => told.push(message))
+    const told: (string | null)[] = []
+    if (target) await shareToOther(target, (error) => told.push(error) > 0)
     expect(told).toEqual([
+      null,
       "Couldn't render effects — sharing the original instead. (Out of memory)",
       "Couldn't share this part of the track.",
     ])
@@ -146,6 +147,45 @@ test('a track as it was made is saved as the file it is; one without words for i
   if (whole) await startAudioSave(whole)
   expect(sent.map(({ query, body }) => [String(query), body.size])).toEqual([['original=1&recordingId=A', 0]])
   expect(videoSaveState()).toEqual({ state: 'saved', kind: 'audio', filename: 'A.mp4' })
+})
+
+test('a whole track is saved as the file it is, too, when its effects can’t be rendered', async () => {
+  recordingEffects.set(['A'], { ...FLAT_EFFECTS, masterDb: 6 })
+  const sent = await keepWhatIsSent()
+  FAILURES.rendering?.()
+  const whole = shareTargetOf(recording('A', { durationSeconds: SECONDS }))
+  if (whole) await startAudioSave(whole)
+  expect(sent.map(({ query, body }) => [String(query), body.size])).toEqual([['original=1&recordingId=A', 0]])
+})
+
+test('of a framed clip only what is heard is sent; a failure is told wherever the user is by then', async () => {
+  const { server } = await openWindow({}, [
+    wireRecording({ trimEndSeconds: 5 }),
+    wireRecording({ id: 'B', suggestedTitle: 'Quay' }),
+  ])
+  const share = async (...names: string[]) => {
+    await userEvent.click(page.getByLabelText('Move the snippet selection'), { button: 'right' })
+    for (const name of names) await userEvent.click(page.getByRole('menuitem', { name }))
+  }
+  await userEvent.click(page.getByText('Night drive').first())
+  await userEvent.click(page.getByLabelText('Select a snippet'))
+  await expect.element(page.getByText('0:00–0:10')).toBeInTheDocument()
+  await share('Share private link', 'One listen')
+  await expect.element(page.getByText('Night drive, 0:00–0:05 (5 s)')).toBeInTheDocument()
+  await userEvent.click(page.getByRole('button', { name: 'Close' }))
+
+  const error = "Couldn't share this part of the track."
+  server.refuseNext('share')
+  await share('Share to Other…')
+  await expect.element(page.getByText(error)).toBeInTheDocument()
+  server.replies['POST share'] = new Response(null, { status: 500 })
+  const answer = server.holdNext('share')
+  await share('Share to Other…')
+  await expect.element(page.getByText('Preparing “Night drive” to be shared…')).toBeInTheDocument()
+  expect(page.getByText(error).query()).toBeNull()
+  await userEvent.click(page.getByText('Quay').first())
+  answer()
+  await expect.element(page.getByText(error)).toBeInTheDocument()
 })
 
 test('what counts for a video is the length that is heard', async () => {

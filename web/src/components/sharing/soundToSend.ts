@@ -13,6 +13,8 @@ export interface SoundToSend {
   filename: string
   /** Set where the body is empty: the server cuts this part out of the recording's file itself. */
   cut: TrimWindow | null
+  /** The recording's own file, all of it. */
+  isWholeFile?: boolean
 }
 
 const EXTENSIONS: Record<string, string> = { 'audio/wav': 'wav', 'audio/mpeg': 'mp3' }
@@ -26,7 +28,7 @@ export async function ownSound(target: ShareTarget, failed?: string) {
   const part = partOf(target)
   return part
     ? sound(target, new Blob([], { type: 'audio/mp4' }), part)
-    : sound(target, await fetchRecordingAudio(target.recordingId, failed))
+    : { ...sound(target, await fetchRecordingAudio(target.recordingId, failed)), isWholeFile: true }
 }
 
 /** Nobody is sent a track without its effects because it's long. */

@@ -6,7 +6,7 @@ import { sleep } from '../../lib/sleep.ts'
 import { watched } from '../../lib/watched.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
 import { partOf, type ShareTarget, secondsOf } from './shareTarget.ts'
-import { sendSound, soundToSend } from './soundToSend.ts'
+import { type SoundToSend, sendSound, soundToSend } from './soundToSend.ts'
 
 type Kind = 'video' | 'audio'
 
@@ -62,8 +62,9 @@ async function follow(kind: Kind, { title, isClip }: ShareTarget, start: () => P
   }
 }
 
-async function upload(path: string, target: ShareTarget, options: Record<string, string> = {}) {
-  const sound = await soundToSend(target, { failed: "Couldn't read the audio." })
+const soundToSave = (target: ShareTarget) => soundToSend(target, { failed: "Couldn't read the audio." })
+
+function upload(path: string, target: ShareTarget, sound: SoundToSend, options: Record<string, string> = {}) {
   // The server sees a whole file, which is only a part of the track.
   const isPart = target.isClip && !sound.cut
   return sendSound(path, target, sound, { ...options, ...(isPart && { part: '1' }) })
@@ -76,14 +77,19 @@ export async function startVideoSave(target: ShareTarget, { revealInFinder = tru
     save.set({ state: 'failed', kind: 'video', error: videoTooLongMessage(seconds) })
     return
   }
-  await follow('video', target, () => upload('video', target, revealInFinder ? {} : { reveal: '0' }))
+  await follow('video', target, async () =>
+    upload('video', target, await soundToSave(target), revealInFinder ? {} : { reveal: '0' }),
+  )
 }
 
-/** A track that is heard as it was made is saved as the very file it is. */
+/** A track that is heard as it was made, or whose effects can't be rendered, is saved as the very file it is. */
 async function sendAudio(target: ShareTarget) {
   const { recordingId } = target
   await recordingEffects.load()
-  if (partOf(target) || recordingEffects.has(recordingId)) return upload('audio-save', target)
+  if (partOf(target) || recordingEffects.has(recordingId)) {
+    const sound = await soundToSave(target)
+    if (!sound.isWholeFile) return upload('audio-save', target, sound)
+  }
   return request(`audio-save?${new URLSearchParams({ original: '1', recordingId })}`, { method: 'POST' })
 }
 
