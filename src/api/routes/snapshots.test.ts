@@ -1,5 +1,6 @@
 import { EventEmitter, once } from 'node:events'
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
@@ -16,7 +17,7 @@ import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
 import { requestContainerSync, setSyncRunner } from '../../sync/syncCoordinator.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
 import { LAUNCH_AGENT_LABEL } from '../../watch/launchAgent.ts'
-import { beginAnalyzeRun } from '../analyzeRunRegistry.ts'
+import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
 import { sendText } from '../replies.ts'
 import type { Route } from '../route.ts'
 import { ROUTES } from '../routeTable.ts'
@@ -220,6 +221,36 @@ test('while a restore waits for what is under way, nothing else may begin', asyn
   expect((await rename()).status).toBe(200)
   events.emit('end')
   await following
+})
+
+test('the share of the library that a new user chose is begun only after a restore', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const events = new EventEmitter()
+  const server = await startTestServer({
+    recordings: [],
+    pauseBackgroundWork: () => {
+      const whenIdle = once(events, 'idle')
+      events.emit('paused')
+      return { whenIdle, resume: () => {} }
+    },
+  })
+  const { id } = await saveTuesday(server)
+  const first = beginAnalyzeRun({ percent: 100, force: false, kind: 'first-use' })
+  await server.send('POST', '/api/first-use/complete', { libraryPercent: 25 })
+  first.finishOk({ cancelled: true } as AnalyzeRunSummary)
+  const paused = once(events, 'paused')
+  // Fetch would take the clock's leap for a server that doesn't answer.
+  const asked = request(`${server.origin}/api/snapshots/${id}/restore`, { method: 'POST' }).end()
+  const restored = once(asked, 'response')
+  await paused
+  vi.advanceTimersByTime(5000)
+  expect(analyzeRunSnapshot()?.runId).toBe(first.runId)
+  events.emit('idle')
+  expect(await restored).toMatchObject([{ statusCode: 200 }])
+  vi.advanceTimersByTime(5000)
+  expect(analyzeRunSnapshot()).toMatchObject({ kind: 'library', percent: 25 })
+  await vi.waitUntil(() => !analyzeRunSnapshot()?.active)
 })
 
 test('a take in the watcher’s hand keeps a restore from beginning', async () => {
