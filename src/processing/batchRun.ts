@@ -15,11 +15,12 @@ import {
   RunCancelledError,
   type RunControl,
 } from '../runtime/runControl.ts'
+import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { BatchRunResult } from '../shared/analyzeRun.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { heardWindow } from '../title/hearWords.ts'
 import { listDoneIds, runTitleSuggestions } from '../title/titleRun.ts'
-import { takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
+import { isSemanticTitle, takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { audioPathOf } from './analyzeRecording.ts'
 import { type BatchPlan, type PlannedTier, planBatch } from './batchPlan.ts'
@@ -64,9 +65,10 @@ class BatchRun {
   readonly #options: BatchRunOptions
   readonly #plan: BatchPlan
   readonly #withIndex: WithIndex
-  /** Apart, since to write a take down takes many times as long as to tell its sound. */
+  /** Apart, since each takes another time, and many takes keep the name they came with. */
   readonly #soundEta = new RollingEta()
-  readonly #titleEta = new RollingEta()
+  readonly #wordsEta = new RollingEta()
+  readonly #namesEta = new RollingEta()
   readonly #clock = startAwakeClock()
   readonly #analyzedIds: string[] = []
   #failedCount = 0
@@ -140,7 +142,7 @@ class BatchRun {
     if (!control) return
     const estimates = [
       this.#soundEta.estimate(next.toHear.map(soundWork)),
-      this.#titleEta.estimate(next.untitled.map((take) => this.#titleWork(take))),
+      this.#titlesEstimate(next.untitled),
     ].filter((seconds) => seconds !== null)
     this.#report({
       phase: 'awaiting',
@@ -158,9 +160,18 @@ class BatchRun {
   }
 
   /** In seconds of sound that are written down. */
-  #titleWork({ durationSeconds }: VoiceMemoRecord) {
+  #wordsWork({ durationSeconds }: VoiceMemoRecord) {
     const { fullTranscript = false } = this.#options
     return heardWindow({ durationSeconds, fullTranscript }).sampleSeconds
+  }
+
+  /** How long it takes to write these down and name them; null as long as one kind of that was never seen. */
+  #titlesEstimate(takes: readonly VoiceMemoRecord[]) {
+    const keepsNames = !this.#options.force && isPreserveIncomingTitlesEnabled()
+    const nameless = takes.filter(({ title }) => !keepsNames || !isSemanticTitle(title))
+    const words = this.#wordsEta.estimate(takes.map((take) => this.#wordsWork(take)))
+    const names = nameless.length ? this.#namesEta.estimate(nameless.map(() => 1)) : 0
+    return words === null || names === null ? null : words + names
   }
 
   async #hearAll(takes: readonly VoiceMemoRecord[], place: TierPlace) {
@@ -214,10 +225,11 @@ class BatchRun {
     const { force, fullTranscript, control } = this.#options
     const byId = new Map(takes.map((take) => [take.sourceId, take]))
     const timeFor = (left: readonly VoiceMemoRecord[]) => {
-      const etaSeconds = this.#titleEta.estimate(left.map((take) => this.#titleWork(take)))
+      const etaSeconds = this.#titlesEstimate(left)
       return etaSeconds !== null && { etaSeconds }
     }
     let begunAt = 0
+    let writtenAt: number | null = null
     this.#report({ phase: 'titles', index: 0, total: takes.length, ...timeFor(untitled), ...place })
     const run = await runTitleSuggestions(
       {
@@ -230,6 +242,7 @@ class BatchRun {
           if (!take) return
           // Counted from here, a run that was paused before this take isn't taken for a slow one.
           if (step === 'preparing') begunAt = this.#clock.now()
+          writtenAt = step === 'titling' ? this.#clock.now() : null
           this.#report({
             phase: 'titles',
             currentStep: step,
@@ -241,7 +254,9 @@ class BatchRun {
         onProgress: (event) => {
           const take = event.phase === 'item' && byId.get(event.sourceId)
           if (!take) return
-          this.#titleEta.observe(this.#clock.now() - begunAt, this.#titleWork(take))
+          const now = this.#clock.now()
+          this.#wordsEta.observe((writtenAt ?? now) - begunAt, this.#wordsWork(take))
+          if (writtenAt !== null) this.#namesEta.observe(now - writtenAt, 1)
           const { index, total, suggestedTitle: newTitle } = event
           this.#report({
             phase: 'titles',
