@@ -11,7 +11,7 @@ import {
 } from '../data/api/analyze.ts'
 import { watched } from '../lib/watched.ts'
 
-interface ShownRun {
+interface ShownRun extends AnalyzeRunChoice {
   /** A run goes on, as far as the window knows. */
   analyzing: boolean
   state: AnalyzeRunState | null
@@ -22,6 +22,9 @@ interface ShownRun {
   controlBusy: boolean
 }
 
+/** What is offered first. */
+export const USUAL_CHOICE: AnalyzeRunChoice = { percent: 10, force: false }
+
 const isActive = () =>
   fetchAnalyzeStatus().then(
     (run) => run?.active ?? false,
@@ -31,6 +34,7 @@ const isActive = () =>
 /** The server's run over the library, as this window follows it. It goes on without any window. */
 export class RunFollower {
   readonly shown = watched<ShownRun>({
+    ...USUAL_CHOICE,
     analyzing: false,
     state: null,
     progress: null,
@@ -49,8 +53,8 @@ export class RunFollower {
     this.shown.set({ ...this.shown.get(), ...news })
   }
 
-  #showRun({ state, progress }: AnalyzeRunSnapshot) {
-    this.#show({ state, progress })
+  #showRun({ percent, force, state, progress }: AnalyzeRunSnapshot) {
+    this.#show({ percent, force, state, progress })
   }
 
   #end(message: string) {
@@ -79,7 +83,7 @@ export class RunFollower {
   start = async (choice: AnalyzeRunChoice) => {
     if (this.shown.get().analyzing) return
     this.#awaitsReply = true
-    this.#show({ analyzing: true, state: 'running', progress: null, message: null })
+    this.#show({ ...choice, analyzing: true, state: 'running', progress: null, message: null })
     try {
       this.#end(runResultSummary(await startAnalyzeRun(choice)))
     } catch (error) {

@@ -11,6 +11,8 @@ const chip = page.getByTitle('Show Process Library')
 const RUN = {
   active: true,
   state: 'running',
+  percent: 25,
+  force: false,
   progress: { phase: 'titling', index: 3, total: 12, tierIndex: 1, tierCount: 2, currentSourceId: 'B' },
 } as AnalyzeRunSnapshot
 
@@ -58,6 +60,7 @@ test('a share of the library is processed, held and stopped, and the dialog may 
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
   await userEvent.click(chip)
+  await expect.element(page.getByRole('radio', { name: '25%' })).toBeChecked()
   await expect.element(button('Pause')).toHaveFocus()
   setRun({ ...RUN, state: 'paused' })
   await userEvent.keyboard('{Enter}')

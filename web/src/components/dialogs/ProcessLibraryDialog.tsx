@@ -2,9 +2,11 @@ import { Pause, Play, X } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { formatBytes } from '#shared/formatBytes.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
+import type { AnalyzeRunChoice } from '../../data/api/analyze.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useLibrary } from '../../state/library.tsx'
+import { USUAL_CHOICE } from '../../state/runFollower.ts'
 import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
@@ -14,9 +16,9 @@ import { Switch } from '../controls/Switch.tsx'
 export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
   const id = useId()
   const { state } = useLibrary()
-  const { analyzing, message, start } = useSharedAnalyzeRun()
-  const [percent, setPercent] = useState<LibraryPercent>(10)
-  const [force, setForce] = useState(false)
+  const run = useSharedAnalyzeRun()
+  const { analyzing, message, start } = run
+  const [{ percent, force }, setChoice] = useState<AnalyzeRunChoice>(analyzing ? run : USUAL_CHOICE)
   const next = useRef<HTMLButtonElement>(null)
   const close = useRef<HTMLButtonElement>(null)
 
@@ -58,7 +60,11 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
         title="How much"
         aside={`≈ ${formatBytes(Math.floor((state.totalAudioBytes * percent) / 100))} of ${state.totalAudioBytesLabel}`}
       >
-        <PercentChoice percent={percent} onPercent={setPercent} disabled={analyzing} />
+        <PercentChoice
+          percent={percent}
+          onPercent={(chosen) => setChoice({ percent: chosen, force })}
+          disabled={analyzing}
+        />
       </Part>
 
       <Part title="Options">
@@ -73,7 +79,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
             aria-labelledby={`${id}force`}
             checked={force}
             disabled={analyzing}
-            onCheckedChange={setForce}
+            onCheckedChange={(isOn) => setChoice({ percent, force: isOn })}
           />
         </div>
       </Part>
@@ -93,11 +99,10 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
           <RunButtons next={next} />
         ) : (
           <>
-            <Button key="close" ref={close} onClick={onClose}>
+            <Button ref={close} onClick={onClose}>
               Close
             </Button>
             <Button
-              key="start"
               ref={next}
               look="main"
               disabled={state.totalAudioBytes === 0}
@@ -129,7 +134,7 @@ const Part = ({ title, aside, children }: PartProps) => (
 )
 
 interface PercentChoiceProps {
-  percent: LibraryPercent
+  percent: number
   onPercent: (percent: LibraryPercent) => void
   disabled: boolean
 }

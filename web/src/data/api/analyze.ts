@@ -4,7 +4,6 @@ import type {
   AnalyzeStatusResponse,
   LibrarySlicesResponse,
 } from '#shared/analyzeRun.ts'
-import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import { accept, request } from './requests.ts'
 
 /** Answers only when the run has ended, which may take hours. It goes on without whoever asked. */
@@ -15,7 +14,7 @@ export async function startFirstUseRun() {
 
 export interface AnalyzeRunChoice {
   /** The share of the library, by the size of its audio. */
-  percent: LibraryPercent
+  percent: number
   /** Works on finished takes again. */
   force: boolean
 }
