@@ -81,7 +81,10 @@ export function madeUpServer(recordings: ApiRecording[]) {
       trimThresholdDbfs: -40,
     },
     analytics: { usageEnabled: server.settings.usageAnalyticsEnabled !== false },
-    meta: { appleNotesSyncEnabled: server.settings.appleNotesSyncEnabled === true },
+    meta: {
+      appleNotesSyncEnabled: server.settings.appleNotesSyncEnabled === true,
+      folderPickerAvailable: true,
+    },
     models: server.models,
   })
 

@@ -46,7 +46,7 @@ test('what was archived is put back one by one or several at once', async () => 
   await userEvent.click(page.getByRole('checkbox', { name: 'Select River' }))
   await userEvent.click(page.getByRole('checkbox', { name: 'Select Harbour' }))
   await expect.element(panel).toHaveTextContent('2 of 3 selected')
-  await userEvent.click(button('Restore Elsewhere'))
+  await userEvent.dblClick(button('Restore Elsewhere'))
   await expect.element(panel).toHaveTextContent('2 archived')
 
   await userEvent.click(page.getByRole('checkbox', { name: 'Select all archived takes' }))

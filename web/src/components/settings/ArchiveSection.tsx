@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import { nearestClock } from '#shared/clock.ts'
 import { recordingAudioUrl } from '../../data/api/library.ts'
 import type { UiRecording } from '../../data/types.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { restore as restoreCommand } from '../../state/trackCommands.ts'
 import { Button } from '../controls/Button.tsx'
@@ -183,7 +184,11 @@ function ArchivedRow({ recording, isSelected, isPlaying, onSelect, onPlay, onRes
           {longDate(dayOf(recording))} · {nearestClock(durationSeconds)}
         </p>
       </div>
-      <Button aria-label={`Restore ${title}`} onClick={onRestore}>
+      <Button
+        aria-label={`Restore ${title}`}
+        // The next row has come up under the second press of a double click.
+        onClick={(event) => !isSecondPress(event) && onRestore()}
+      >
         Restore
       </Button>
     </li>

@@ -23,15 +23,15 @@ const TUESDAY = {
   restorable: true,
 } as SnapshotSummary
 
-async function openBackups(snapshots: SnapshotSummary[], folder = '/home/snapshots') {
+async function openBackups(snapshots: SnapshotSummary[]) {
   const { server } = await openWindow()
-  const keep = (list: SnapshotSummary[], place = folder) => {
-    server.replies['GET snapshots'] = { folder: place, defaultFolder: '/home/snapshots', snapshots: list }
+  const keep = (list: SnapshotSummary[], folder = '/home/snapshots') => {
+    server.replies['GET snapshots'] = { folder, defaultFolder: '/home/snapshots', snapshots: list }
   }
   keep(snapshots)
   requestSettingsTab('backups')
   sayOnWindow(SETTINGS_EVENT)
-  await expect.element(panel).toHaveTextContent(`Kept in ${folder}`)
+  await expect.element(panel).toHaveTextContent('Kept in /home/snapshots')
   return { server, keep }
 }
 
@@ -71,11 +71,27 @@ test('a restore that is refused says why, and the window stays as it is', async 
   await expect.element(button('Restore…')).toBeEnabled()
 })
 
-test('snapshots go back to the folder of the app', async () => {
-  const { server, keep } = await openBackups([], '/Volumes/Backup')
-  keep([], '/home/snapshots')
+test('snapshots are kept where the user says, or in the app’s own folder', async () => {
+  const { server, keep } = await openBackups([])
+  server.replies['POST dialog/folder'] = { path: null }
+  await userEvent.click(button('Choose folder…'))
+  await expect.element(button('Choose folder…')).toBeEnabled()
+  server.replies['POST dialog/folder'] = { path: '/Volumes/Backup' }
+  keep([], '/Volumes/Backup')
+  await userEvent.click(button('Choose folder…'))
+  await expect.element(panel).toHaveTextContent('Kept in /Volumes/Backup')
+  keep([])
   await userEvent.click(button('Use default folder'))
   await expect.element(panel).toHaveTextContent('Kept in /home/snapshots')
-  expect(server.edits).toEqual([['settings', { snapshotFolderPath: null }]])
   await expect.element(button('Use default folder')).not.toBeInTheDocument()
+  const asked = [
+    'dialog/folder',
+    { title: 'Choose where snapshots are kept', defaultPath: '/home/snapshots' },
+  ]
+  expect(server.edits).toEqual([
+    asked,
+    asked,
+    ['settings', { snapshotFolderPath: '/Volumes/Backup' }],
+    ['settings', { snapshotFolderPath: null }],
+  ])
 })
