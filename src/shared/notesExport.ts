@@ -1,0 +1,28 @@
+import type { NotesAccessStatus } from './notesAccess.ts'
+
+/** What writing a note came to: it stood there just so, was rewritten in place, or is new. */
+export type NoteOutcome = 'unchanged' | 'updated' | 'created'
+
+/** What became of a track's sound in its note. */
+export type NoteAudioResult =
+  | {
+      /** "none" was tried; "unchanged" means that the note has some already. */
+      audio: 'none' | 'unchanged' | 'attached'
+    }
+  | { audio: 'failed'; audioError: string }
+
+/** The answer of POST `/api/recordings/:id/export-note`. */
+export type NoteExportReply = { ok: true; noteTitle: string; outcome: NoteOutcome } & NoteAudioResult
+
+/** How far the export of all lyrics is; the answer of `/api/notes/export-lyrics`. */
+export interface LyricsExportStatus extends Record<NoteOutcome | 'failed', number> {
+  /** "idle" until one is started; a finished one stays until the next. */
+  state: 'idle' | 'running' | 'done' | 'failed'
+  total: number
+  /** Notes that were gone through. */
+  done: number
+  /** What stopped the export, else why the first of the failed notes failed. */
+  error: string | null
+  /** Set when it was Notes that stopped it. */
+  errorCode: Exclude<NotesAccessStatus, 'granted'> | null
+}
