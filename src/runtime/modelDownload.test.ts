@@ -73,6 +73,12 @@ test.each<[mirror: string, answers: Answer[], failures: string[], ranges: string
     ['all', 'bytes=400-', 'bytes=400-'],
   ],
   [
+    'is hidden behind the page of a network that wants a sign-in first',
+    [cutAfter(400), headed(200, { 'content-type': 'text/html; charset=utf-8' }, () => '<html>')],
+    ['stopped at', '→ HTTP 200'],
+    ['all', 'bytes=400-', 'bytes=400-'],
+  ],
+  [
     'has another file by now',
     [cutAfter(400, { 'content-length': 900 })],
     ['stopped at 400 of 900 bytes'],

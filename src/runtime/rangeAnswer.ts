@@ -17,6 +17,8 @@ export function readRangeAnswer(status: number, headers: IncomingHttpHeaders, he
     return Number(/^bytes \*\/(\d+)$/.exec(range)?.[1]) === held.bytes ? 'whole' : 'other-file'
   }
   if (status < 200 || status > 299 || status === 204 || status === 205) return 'no-file'
+  // A network that wants a sign-in first answers for the server, with a page. What is here must outlive that.
+  if (/^text\/html\b/i.test(headers['content-type'] ?? '')) return 'no-file'
   if (held.bytes > 0 && status === 206) {
     const [, start, total] = /^bytes (\d+)-\d+\/(\d+|\*)$/.exec(range) ?? []
     const totalBytes = total === '*' ? held.totalBytes : Number(total)
