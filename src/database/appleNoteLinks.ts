@@ -84,9 +84,9 @@ export function linkedAppleNoteTextByRecording(index: ReadableIndex) {
 }
 
 export interface NoteLinkScope {
-  noteIds?: Iterable<string>
+  noteIds?: readonly string[]
   /** Counts only without `noteIds`. */
-  recordingIds?: Iterable<string>
+  recordingIds?: readonly string[]
 }
 
 /**

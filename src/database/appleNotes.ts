@@ -106,6 +106,14 @@ export function listAppleNotes(index: ReadableIndex, filter: AppleNoteFilter = {
   return selectNotes(index, `WHERE ${conditions.join(' AND ')} ORDER BY modified_at DESC, title`, ...values)
 }
 
+export const hasLyricNotes = (index: ReadableIndex) =>
+  index
+    .prepare<[], number>(
+      `SELECT EXISTS (SELECT 1 FROM apple_notes WHERE ${EFFECTIVE_LYRIC_VERDICT_SQL} IN ('lyrics', 'maybe'))`,
+    )
+    .pluck()
+    .get() === 1
+
 export function listAppleNotesByIds(index: ReadableIndex, noteIds: Iterable<string>) {
   const rows = selectByIds<StoredNote>(index, `${SELECT_NOTES} WHERE note_id IN ($ids)`, noteIds)
   return new Map(rows.map((row) => [row.noteId, noteOf(row)]))
