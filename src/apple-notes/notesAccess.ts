@@ -1,12 +1,14 @@
 import { logger } from '../diagnostics/logger.ts'
+import { isMac } from '../runtime/hostPlatform.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import {
   NOTES_ACCESS_SOURCES,
   type NotesAccessSource,
   type NotesAccessStatus,
 } from '../shared/notesAccess.ts'
-import { AppleNotesAutomationError } from './osascript.ts'
+import { AppleNotesAutomationError, runAppleScript } from './osascript.ts'
 import { listNoteFolders } from './reader.ts'
+import { PROBE_NOTES_SCRIPT } from './writerScripts.ts'
 
 export type NotesAccessResult =
   { status: 'granted' } | { status: Exclude<NotesAccessStatus, 'granted'>; message: string }
@@ -14,15 +16,27 @@ export type NotesAccessResult =
 export const notesAccessSource = (value: unknown): NotesAccessSource | 'other' =>
   NOTES_ACCESS_SOURCES.find((source) => source === value) ?? 'other'
 
-/** The first request that Notes gets of the app makes macOS ask the user. This one changes nothing there. */
-async function requestAppleNotesIngestAccess(): Promise<NotesAccessResult> {
+/** The first request that Notes gets of the app makes macOS ask the user. */
+async function accessBy(request: () => Promise<unknown>): Promise<NotesAccessResult> {
   try {
-    await listNoteFolders()
+    await request()
     return { status: 'granted' }
   } catch (error) {
     const status = error instanceof AppleNotesAutomationError ? error.code : 'failed'
     return { status, message: errorMessage(error) }
   }
+}
+
+/** Changes nothing in Notes. */
+const requestAppleNotesIngestAccess = () => accessBy(listNoteFolders)
+
+/** The same for the writing side, which asks for less. */
+export async function requestAppleNotesAccess(): Promise<NotesAccessResult> {
+  if (!isMac()) {
+    const message = 'Sending transcripts to Apple Notes is only available on macOS.'
+    return { status: 'unsupported', message }
+  }
+  return accessBy(() => runAppleScript(PROBE_NOTES_SCRIPT, [], { action: 'create the note in Apple Notes' }))
 }
 
 let lastStatus: NotesAccessStatus | undefined

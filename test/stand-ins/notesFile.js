@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 // What Notes holds, as the state's notes.json tells it: accounts with `name` and `folders`; folders with `name`, `folders`
@@ -13,6 +13,12 @@ export const readAccounts = () =>
   existsSync(file)
     ? JSON.parse(readFileSync(file, 'utf8'))
     : [{ name: 'iCloud', folders: [{ name: 'Notes' }, { name: 'Recently Deleted' }] }]
+
+/** Whoever reads meanwhile finds the old notes or the new. */
+export function writeAccounts(accounts) {
+  writeFileSync(`${file}.new`, JSON.stringify(accounts))
+  renameSync(`${file}.new`, file)
+}
 
 const ENTITIES = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
 
