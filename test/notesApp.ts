@@ -18,7 +18,10 @@ export function useNotes(accounts: object[] = []) {
 export const writtenNote = (id: string, words: string, more: object = {}) => ({
   id,
   name: words.split('\n')[0],
-  body: words.replace(/.+/g, '<div>$&</div>').replace(/^$/gm, '<div><br></div>'),
+  body: words
+    .split('\n')
+    .map((line) => `<div>${line || '<br>'}</div>`)
+    .join(''),
   creationDate: '2026-01-02T10:00:00.000Z',
   modificationDate: '2026-02-03T10:00:00.000Z',
   ...more,

@@ -3,6 +3,7 @@ import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 
 test.each([
   ['<div>One</div><div><br></div><div>Two</div>', 'One\n\nTwo'],
+  ['<div>One</div>\n<div>Two</div>\n', 'One\nTwo'],
   ['<div>One</div><div><br></div><div><BR /></div><div><br></div><p>Two</p>', 'One\n\nTwo'],
   ['<h1>Song</h1><ul><li>one  </li><li>two</li></ul>', 'Song\none\ntwo'],
   ['<b>Rock &amp; roll</b>, &quot;baby&quot; &lt;3', 'Rock & roll, "baby" <3'],

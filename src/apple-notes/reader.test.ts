@@ -35,7 +35,6 @@ test('every note is listed once, with the folder where it was met first', async 
     'n1 iCloud / Lyrics',
     'n2 iCloud / Lyrics',
     'n3 iCloud / Half done',
-    'n5 iCloud / PelluCrane',
   ])
   expect(notes.slice(0, 2)).toMatchObject([
     {
@@ -46,7 +45,7 @@ test('every note is listed once, with the folder where it was met first', async 
     },
     { name: '', modificationDate: '', creationDate: '', attachmentNames: [] },
   ])
-  expect([new Set(reached).size, unread]).toEqual([3, []])
+  expect([reached, unread]).toEqual([['iCloud / Lyrics', 'iCloud / Half done', 'iCloud / Half done'], []])
 })
 
 test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
@@ -59,7 +58,7 @@ test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
     ]
     useNotes([{ name: 'iCloud', folders }])
     const { notes, reached } = await listNotes(filter)
-    expect(notes.map(({ id }) => id)).toEqual(['n1', 'n3'])
+    expect(notes.map(({ id }) => id)).toEqual(['n1'])
     expect(reached).toContain('iCloud / Shopping')
   },
 )

@@ -66,7 +66,7 @@ async function ask<Answer>(script: string, action: string, aim = action) {
 export const listNoteFolders = () =>
   ask<string[]>(LIST_FOLDERS_SCRIPT, 'list Apple Notes folders', 'list folders')
 
-/** All notes without their words; of one folder of any account when it's named. Those that the app wrote are among them. */
+/** All notes without their words, but for those that the app wrote; of one folder of any account when it's named. */
 export async function listNotes(folder: string | null): Promise<NoteListing> {
   const name = folderNameOf(folder?.trim() ?? '')
   if (name === APPLE_NOTES_EXPORT_FOLDER) {

@@ -2,8 +2,8 @@ import { IMPORT_AUDIO_EXTENSIONS } from '../library/sources/audioFiles.ts'
 import { APPLE_NOTES_EXPORT_FOLDER, FOLDER_SEPARATOR } from './noteFolders.ts'
 
 /**
- * Visits the folders of every account, and theirs one level deep. Whatever doesn't answer is passed over and told in
- * `unread`, but for Notes itself.
+ * Visits the folders of every account, and theirs one level deep, but for what is deleted, and for our own unless it's asked
+ * for. Whatever doesn't answer is passed over and told in `unread`, except Notes itself.
  */
 const WALK_FOLDERS_JS = `
 const EXPORT_FOLDER = ${JSON.stringify(APPLE_NOTES_EXPORT_FOLDER)}
@@ -78,8 +78,8 @@ function pellucraneRun([filter]) {
   const textOf = (date) => (date ? date.toISOString() : '')
   const notes = new Map()
   const reached = []
-  for (const { folder, name, label } of eachFolder(Application('Notes'), { withExportFolder: true })) {
-    const isPassedOver = wanted && name !== EXPORT_FOLDER && name.trim().toLowerCase() !== wanted
+  for (const { folder, name, label } of eachFolder(Application('Notes'))) {
+    const isPassedOver = wanted && name.trim().toLowerCase() !== wanted
     const all = isPassedOver
       ? { ids: [] }
       : readTogether(label, folder.notes, () => ({
@@ -123,7 +123,7 @@ function readAlone(notes, id) {
 function pellucraneRun(ids) {
   const wanted = new Set(ids)
   const bodies = []
-  for (const { folder, label } of eachFolder(Application('Notes'), { withExportFolder: true })) {
+  for (const { folder, label } of eachFolder(Application('Notes'))) {
     const here = (attempt(label, () => folder.notes.id()) ?? []).filter((id) => wanted.has(id))
     if (here.length === 0) continue
     const all = attempt(label, () =>
@@ -178,9 +178,9 @@ export function sourcePathFromSaveError(message: string) {
 
 const AUDIO_EXTENSIONS = IMPORT_AUDIO_EXTENSIONS.map((extension) => extension.slice(1))
 
-/** These become recordings, like the files of the import folder. */
+/** These become recordings, like the files of the import folder. With a slash one would land in another folder. */
 export const isAudioAttachmentName = (name: string) =>
-  AUDIO_EXTENSIONS.includes(name.split('.').pop()?.toLowerCase() ?? '')
+  !name.includes('/') && AUDIO_EXTENSIONS.includes(name.split('.').pop()?.toLowerCase() ?? '')
 
 /** Takes a note's id and a folder that is there. A file gets its name only when it's whole. */
 export const SAVE_ATTACHMENTS_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
@@ -206,7 +206,7 @@ function pellucraneRun([id, folder]) {
   const saved = []
   for (const attachment of note ? note.attachments() : []) {
     const name = attempt('an attachment', () => attachment.name())
-    if (!name || name.includes('/') || !isAudioAttachmentName(name)) continue
+    if (!name || !isAudioAttachmentName(name)) continue
     const path = folder + '/' + name
     const skipped = files.fileExistsAtPath(path)
     try {

@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import type { WritableIndex } from './access.ts'
-import { getAppleNote, setAppleNoteLyricOverride, setAppleNoteTriage, upsertAppleNote } from './appleNotes.ts'
 import {
-  getAppleNoteCopy,
-  listAppleNoteCopyIds,
-  markAppleNoteCopy,
-  recordAppleNoteTitle,
-} from './appleNoteVersions.ts'
+  getAppleNote,
+  getAppleNoteSyncState,
+  setAppleNoteLyricOverride,
+  setAppleNoteTriage,
+  upsertAppleNote,
+} from './appleNotes.ts'
+import { getAppleNoteCopy, markAppleNoteCopy, recordAppleNoteTitle } from './appleNoteVersions.ts'
 
 const store = (
   index: WritableIndex,
@@ -59,7 +60,9 @@ test('the newest working version of a note is the one to edit', () => {
     if (note) markAppleNoteCopy(index, id, note)
   }
   expect(getAppleNoteCopy(index, 'original')?.noteId).toBe('pellucrane:new')
-  expect(listAppleNoteCopyIds(index)).toEqual(new Set(['pellucrane:new', 'pellucrane:old']))
+  // One that was cut off before it knew its note.
+  store(index, 'pellucrane:half', '2026-01-04')
+  expect([...getAppleNoteSyncState(index).keys()]).toEqual(['original'])
 })
 
 test("the machine's title stays known beside the user's", () => {

@@ -31,15 +31,6 @@ export function getAppleNoteCopy(index: ReadableIndex, originalId: string) {
   return id === undefined ? null : getAppleNote(index, id)
 }
 
-/** The working versions: Notes doesn't have them, so a sync must not take them for deleted notes. */
-export const listAppleNoteCopyIds = (index: ReadableIndex) =>
-  new Set(
-    index
-      .prepare<[], string>('SELECT note_id FROM apple_notes WHERE derived_from_note_id IS NOT NULL')
-      .pluck()
-      .all(),
-  )
-
 /** Remembers who gave a working version its title; the machine's last one stays known beside the user's. */
 export function recordAppleNoteTitle(
   index: WritableIndex,

@@ -138,7 +138,9 @@ test('notes go by the thousand, and only those that are there are counted', () =
   for (const id of ids.slice(0, 950)) store(index, id)
   expect(listAppleNotesByIds(index, ids).size).toBe(950)
   expect(deleteAppleNotes(index, ids.slice(1))).toBe(949)
-  expect(getAppleNoteSyncState(index)).toEqual(new Map([['n0', { modifiedAt: '2026-01-01T00:00:00.000Z' }]]))
+  expect(getAppleNoteSyncState(index)).toEqual(
+    new Map([['n0', { folder: 'iCloud / Songs', modifiedAt: '2026-01-01T00:00:00.000Z' }]]),
+  )
   expect(setAppleNoteTriage(index, 'n1', 'keep')).toBe(false)
   expect(setAppleNoteLyricOverride(index, 'n1', 'not')).toBe(false)
 })

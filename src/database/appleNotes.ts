@@ -4,6 +4,9 @@ import { changeByIds, selectByIds } from './chunks.ts'
 import { EFFECTIVE_LYRIC_VERDICT_SQL, type LyricModelVerdict, type LyricVerdicts } from './lyricVerdict.ts'
 import { withTransaction } from './transaction.ts'
 
+/** Begins the ids of working versions, which Apple Notes never gives. */
+export const WORKING_VERSION_ID_PREFIX = 'pellucrane:'
+
 /** A note as Apple Notes has it … */
 interface MirroredNote {
   noteId: string
@@ -119,14 +122,18 @@ export function listAppleNotesByIds(index: ReadableIndex, noteIds: Iterable<stri
   return new Map(rows.map((row) => [row.noteId, noteOf(row)]))
 }
 
-/** When each stored note was last modified, so that a sync fetches only what has changed. */
+/**
+ * What a sync goes by: where each note lies, and when it was last modified. Notes doesn't have the working versions, which
+ * must never be taken for deleted notes, so they are left out, by either sign.
+ */
 export function getAppleNoteSyncState(index: ReadableIndex) {
   const rows = index
-    .prepare<[], { noteId: string; modifiedAt: string | null }>(
-      'SELECT note_id AS noteId, modified_at AS modifiedAt FROM apple_notes',
+    .prepare<[], Pick<AppleNoteRow, 'noteId' | 'folder' | 'modifiedAt'>>(
+      `SELECT note_id AS noteId, folder, modified_at AS modifiedAt FROM apple_notes
+       WHERE derived_from_note_id IS NULL AND note_id NOT LIKE '${WORKING_VERSION_ID_PREFIX}%'`,
     )
     .all()
-  return new Map(rows.map(({ noteId, modifiedAt }) => [noteId, { modifiedAt }]))
+  return new Map(rows.map(({ noteId, ...state }) => [noteId, state]))
 }
 
 /** Deletes notes with all their links, and answers how many there were. */

@@ -9,9 +9,11 @@ export const APPLE_NOTES_ID_CACHE_PATH = join(WORKBENCH_CACHE_DIR, 'apple-notes-
 
 const NOTE_FOLDER_CHARS = 120
 
-/** A note's own folder among them. */
-export const audioDirForNote = (noteId: string) =>
-  join(APPLE_NOTES_AUDIO_DIR, noteId.replace(/[^\w-]/g, '_').slice(0, NOTE_FOLDER_CHARS))
+/** A note's own folder among them, which goes with the note. Without an id it would be all of them. */
+export function audioDirForNote(noteId: string) {
+  if (!noteId) throw new Error('A note without an id has no folder.')
+  return join(APPLE_NOTES_AUDIO_DIR, noteId.replace(/[^\w-]/g, '_').slice(0, NOTE_FOLDER_CHARS))
+}
 
 /** Hidden, so that it's never taken for an attachment. */
 export const NOTE_FACTS_FILE = '.note.json'
