@@ -112,6 +112,30 @@ test('a choice that can’t be saved keeps the step and says why', async () => {
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('a full disk is what a model says stopped it, also when a late answer still has it on its way', async () => {
+  const { server } = await openWizard()
+  const answerDownload = (event: object) => {
+    server.holdNext('models/small/download')()
+    server.replies['POST models/small/download'] = new Response(`${JSON.stringify(event)}\n`)
+  }
+  await next.click()
+  server.models = server.models.map((model) => ({ ...model, downloaded: false }))
+  await page.getByRole('button', { name: 'Remove Transcription model' }).click()
+  answerDownload({ type: 'error', error: 'ENOSPC: no space left on device, write' })
+  await page.getByRole('button', { name: 'Download' }).first().click()
+  const reason = page.getByText('The disk is full. Make some room and press Resume')
+  await expect.element(reason).toBeVisible()
+
+  answerDownload({ type: 'idle', modelId: 'small' })
+  server.models = server.models.map((model) => ({ ...model, downloading: model.id === 'small' }))
+  await usage.click()
+  await expect
+    .poll(() => server.edits.filter((edit) => String(edit).includes('small/download')))
+    .toHaveLength(2)
+  await expect.element(page.getByRole('button', { name: 'Resume' })).toBeVisible()
+  await expect.element(reason).toBeVisible()
+})
+
 test('the library that remains is told anew while the first takes are worked on', async () => {
   const { server } = await openWizard(PAST_TERMS)
   const tell = (etaSeconds: number | null) => {

@@ -66,7 +66,7 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
         <ProgressBar label={text('models', 'downloadAria', { label })} value={percent} max={100} />
       )}
       {!ready && !isRunning && stopped && (
-        <p className="mt-2 text-small text-soft">{text('models', 'stopped')}</p>
+        <p className="mt-2 text-small text-soft">{text('models', stopped)}</p>
       )}
     </li>
   )

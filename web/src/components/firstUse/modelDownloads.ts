@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
 import type { ApiModel } from '#shared/models.ts'
 import { type DownloadReason, downloadModel, removeModel } from '../../data/api/models.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
@@ -8,8 +9,8 @@ import type { SetupStepData } from './setupStepData.ts'
 export interface ModelDownload {
   /** Null while this window follows no download of the model. */
   percent: number | null
-  /** The last one broke off. */
-  stopped: boolean
+  /** Why the last one broke off; null when it didn't. */
+  stopped: 'stopped' | 'stoppedFull' | null
   start: () => void
   /** Fails with the server's reason. */
   remove: () => Promise<void>
@@ -17,6 +18,9 @@ export interface ModelDownload {
 }
 
 export type ModelDownloads = ForModels<ModelDownload>
+
+/** No connection helps where there's no room. */
+const DISK_FULL = /\b(?:ENOSPC|EDQUOT)\b/
 
 export type AutoStart = 'undecided' | 'decided'
 
@@ -36,7 +40,7 @@ function useModelDownload(
   name: string,
 ): ModelDownload {
   const [percent, setPercent] = useState<number | null>(null)
-  const [stopped, setStopped] = useState(false)
+  const [stopped, setStopped] = useState<ModelDownload['stopped']>(null)
   const [removing, setRemoving] = useState(false)
   const attempt = useRef({ isRunning: false, wasRemoved: false, autoStart: 'undecided' as AutoStart })
 
@@ -46,15 +50,17 @@ function useModelDownload(
     now.isRunning = true
     now.wasRemoved = false
     setPercent(0)
-    setStopped(false)
+    setStopped(null)
     try {
-      await downloadModel(model.id, why, setPercent)
+      const end = await downloadModel(model.id, why, setPercent)
+      // What was to be followed had broken off by then, and why may be known already.
+      if (end === 'idle') setStopped(stopped ?? 'stopped')
       // Before the percentage goes: in between, the model would seem to be neither there nor on its way.
       await refresh()
     } catch (error) {
       if (!now.wasRemoved) {
         console.error(`${name} download stopped`, error)
-        setStopped(true)
+        setStopped(DISK_FULL.test(errorMessage(error)) ? 'stoppedFull' : 'stopped')
       }
     } finally {
       now.isRunning = false
@@ -70,7 +76,7 @@ function useModelDownload(
     setRemoving(true)
     try {
       await removeModel(model.id)
-      setStopped(false)
+      setStopped(null)
     } catch (error) {
       now.wasRemoved = false
       throw error
