@@ -1,7 +1,4 @@
-import { existsSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
-import Database from 'better-sqlite3'
-import { isBusy } from '../filesystem/holdLock.ts'
 
 const THREAD = new URL('./backupIndexThread.js', import.meta.url)
 
@@ -15,20 +12,3 @@ export const backupIndex = (dbPath: string, copy: string) =>
       else reject(new Error(`The copying stopped (code ${code})`))
     })
   })
-
-/**
- * Puts what is still in an index's log into its file, so that the file can be replaced. False while anybody has it open:
- * they would go on writing into the old one, and clear the new one's log away when they close it.
- */
-export function foldLogIn(dbPath: string) {
-  if (!existsSync(dbPath)) return true
-  const index = new Database(dbPath, { fileMustExist: true, timeout: 0 })
-  try {
-    return index.pragma('journal_mode = DELETE', { simple: true }) === 'delete'
-  } catch (error) {
-    if (isBusy(error)) return false
-    throw error
-  } finally {
-    index.close()
-  }
-}

@@ -1,7 +1,7 @@
 import { workerData } from 'node:worker_threads'
 import Database from 'better-sqlite3'
 import { errorMessage } from '../shared/errorMessage.ts'
-import { foldLogIn } from './backupIndex.ts'
+import { foldLogIn } from './indexFiles.ts'
 
 // The thread that copies an index. It ends when the copy is on the disk.
 
@@ -23,6 +23,6 @@ async function backupIndex({ dbPath, copy }: { dbPath: string; copy: string }) {
 try {
   await backupIndex(workerData)
 } catch (error) {
-  // An error of a class that isn't Node's own arrives without its message.
-  throw new Error(errorMessage(error))
+  // An error of a class that isn't Node's own arrives without its message and code.
+  throw Object.assign(new Error(errorMessage(error)), error)
 }

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
-import { foldLogIn } from '../database/backupIndex.ts'
+import { foldLogIn } from '../database/indexFiles.ts'
 import { listSnippets } from '../database/snippets.ts'
 import { listTakes } from '../database/takes.ts'
 import { withIndexAt } from '../database/withIndex.ts'
@@ -11,6 +11,7 @@ import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
+import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switches.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
 import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
@@ -24,12 +25,13 @@ import type { SnapshotManifest } from './snapshotManifest.ts'
 const nextPath = (name: string) => join(NEXT_PROFILE_DIR, name)
 
 /** Brings the index up to this version, and has it win over what the other devices were told since. */
-async function prepareIndex(snapshot: string) {
+async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']) {
   const path = nextPath(INDEX_NAME)
   await mkdir(dirname(path), { recursive: true })
-  const saved = join(snapshot, INDEX_NAME)
-  if (!existsSync(saved)) return { republished: 0, snippets: new Set<string>(), takes: new Set<string>() }
-  await copyToDisk(saved, path)
+  if (absent.includes(INDEX_NAME)) {
+    return { republished: 0, snippets: new Set<string>(), takes: new Set<string>() }
+  }
+  await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
   const container = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const republished = container ? republishRestored(withNextIndex, mergedFromSnapshot(container)) : 0
@@ -42,14 +44,19 @@ async function prepareIndex(snapshot: string) {
   return { republished, ...known }
 }
 
-/** The snapshots stay where the app looks for them now. */
+/** The snapshots stay where the app looks for them now, and what isn't sent to anybody now isn't sent after it either. */
 async function prepareSettings(saved: string) {
   const { snapshotFolderPath } = readSettings()
   const settings = readJsonFile(saved)
   if (!isRecord(settings) && existsSync(saved)) return copyToDisk(saved, nextPath(SETTINGS_NAME))
   const { snapshotFolderPath: _, ...others } = isRecord(settings) ? settings : {}
-  const next = { ...others, ...(snapshotFolderPath && { snapshotFolderPath }) }
-  if (settings || snapshotFolderPath) replaceJsonFile(nextPath(SETTINGS_NAME), next)
+  const next = {
+    ...others,
+    ...(snapshotFolderPath && { snapshotFolderPath }),
+    ...(!isUsageAnalyticsEnabled() && { usageAnalyticsEnabled: false }),
+    ...(others.diagnosticsEnabled === true && { diagnosticsEnabled: isDiagnosticsEnabled() }),
+  }
+  if (settings || Object.keys(next).length > 0) replaceJsonFile(nextPath(SETTINGS_NAME), next)
 }
 
 async function prepareTree(from: string, name: string, leaveOut = new Set<string>()) {
@@ -95,9 +102,9 @@ async function keepUnsavedTakes() {
 }
 
 /** Makes the whole profile ready beside the present one. Answers how many ops will tell the other devices of it. */
-export async function prepareProfile(snapshot: string, { snippets, takes }: SnapshotManifest) {
+export async function prepareProfile(snapshot: string, { absent, snippets, takes }: SnapshotManifest) {
   dropNextProfile()
-  const known = await prepareIndex(snapshot)
+  const known = await prepareIndex(snapshot, absent)
   for (const [name] of profileFiles) {
     const saved = join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)

@@ -1,5 +1,6 @@
-import { existsSync, lstatSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
+import { indexFiles } from '../database/indexFiles.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { holdLock } from '../filesystem/holdLock.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
@@ -28,13 +29,9 @@ interface Plan extends Replacement {
   absent: string[]
 }
 
-/** An index goes with its log, which must never meet another index. */
-const LOG_ENDS = ['', '-wal', '-shm']
-
 function setAside(path: string) {
   mkdirSync(OLD_PROFILE_DIR, { recursive: true })
-  for (const part of LOG_ENDS.map((end) => path + end)) {
-    if (!lstatSync(part, { throwIfNoEntry: false })) continue
+  for (const part of indexFiles(path)) {
     renameSync(part, join(OLD_PROFILE_DIR, `${readdirSync(OLD_PROFILE_DIR).length}-${basename(part)}`))
   }
 }

@@ -21,7 +21,13 @@ import { readSettings, resetSettingsCache, writeSettings } from '../settings/set
 import { finishRestore } from './replaceProfile.ts'
 import { ProfileInUseError, restoreSnapshot } from './restore.ts'
 import { SnapshotTooNewError } from './snapshotManifest.ts'
-import { DEFAULT_SNAPSHOTS_DIR, listSnapshots, saveSnapshot } from './snapshots.ts'
+import {
+  DEFAULT_SNAPSHOTS_DIR,
+  listSnapshots,
+  pruneAutomaticSnapshots,
+  saveSnapshot,
+  takeAutomaticSnapshotIfDue,
+} from './snapshots.ts'
 
 beforeEach(() => {
   removeFolder(WORKBENCH_HOME)
@@ -146,6 +152,55 @@ test('a restore that cannot be done changes nothing', async () => {
   await expect(restoreSnapshot(id)).rejects.toThrow()
   expect(profile()).toEqual(friday)
   expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+})
+
+test.each([
+  ['is none any more', () => Buffer.from('no index')],
+  ['lost its end', (index: Buffer) => index.subarray(0, index.length / 2)],
+])('with an index that %s, the user goes back to a whole one, and no sound is lost', async (_, damage) => {
+  makeTuesday()
+  const tuesday = profile()
+  const { id } = await saveSnapshot()
+  makeFriday()
+  const { title, ...friday } = profile()
+  const damaged = damage(readFileSync(WORKBENCH_INDEX_DB_PATH))
+  writeFileSync(WORKBENCH_INDEX_DB_PATH, damaged)
+  await expect(saveSnapshot()).rejects.toThrow(/database/)
+
+  const { before } = await restoreSnapshot(id)
+  expect(profile()).toEqual(tuesday)
+  expect(before.isIndexDamaged).toBe(true)
+  expect(readFileSync(join(DEFAULT_SNAPSHOTS_DIR, before.id, 'damaged/index.sqlite'))).toEqual(damaged)
+  expect(await pruneAutomaticSnapshots(DEFAULT_SNAPSHOTS_DIR, 0)).toEqual([])
+  await restoreSnapshot(before.id)
+  expect(profile()).toEqual({ title: undefined, ...friday })
+})
+
+test('no to reports, said since, stays no', async () => {
+  writeSettings({ diagnosticsEnabled: true, autoPlayOnClick: true })
+  const { id } = await saveSnapshot()
+  const no = { diagnosticsEnabled: false, usageAnalyticsEnabled: false }
+  writeSettings({ ...no, autoPlayOnClick: false })
+  await restoreSnapshot(id)
+  expect(readSettings()).toEqual({ ...no, autoPlayOnClick: true })
+})
+
+test('a snapshot that is being restored is not cleared away for the day’s new one', async () => {
+  makeTuesday()
+  const tuesday = profile()
+  const old = new Date('2026-01-01')
+  const { id } = await saveSnapshot({ reason: 'daily', now: old })
+  for (let day = 2; day < 9; day++) {
+    const copy = join(DEFAULT_SNAPSHOTS_DIR, `day-${day}`)
+    cpSync(join(DEFAULT_SNAPSHOTS_DIR, id), copy, { recursive: true })
+    const manifest = readJsonFile(join(copy, 'manifest.json')) as object
+    writeJsonFile(join(copy, 'manifest.json'), { ...manifest, createdAt: `2026-01-0${day}` })
+  }
+  makeFriday()
+  const saved = takeAutomaticSnapshotIfDue()
+  await restoreSnapshot(id)
+  await saved
+  expect(profile()).toEqual(tuesday)
 })
 
 test('a restore waits until nobody has the index open, but not for ever', async () => {

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { foldLogIn } from '../database/backupIndex.ts'
+import { canMakeRoom } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
@@ -24,7 +24,7 @@ export class ProfileInUseError extends Error {
 /** What still has the index open would write into the old one, unseen. */
 async function untilIndexIsFree(waitMs: number) {
   const deadline = performance.now() + waitMs
-  while (!foldLogIn(WORKBENCH_INDEX_DB_PATH)) {
+  while (!canMakeRoom(WORKBENCH_INDEX_DB_PATH)) {
     if (performance.now() >= deadline) throw new ProfileInUseError()
     await setTimeout(LOOK_AGAIN_MS)
   }
@@ -41,6 +41,7 @@ export async function restoreSnapshot(
 ): Promise<RestoreResult> {
   const manifest = readManifest(root, id)
   if (manifest.schemaVersion > CURRENT_SCHEMA_VERSION) throw new SnapshotTooNewError(manifest.schemaVersion)
+  const restored = summarize(manifest)
   const unlock = lockRestore()
   if (!unlock) throw new ProfileInUseError()
   try {
@@ -50,7 +51,7 @@ export async function restoreSnapshot(
     await untilIndexIsFree(waitMs)
     replaceProfile({ id, before: before.id })
     logger.info('snapshot.restored', { id, before: before.id, republished })
-    return { restored: summarize(manifest), before }
+    return { restored, before }
   } catch (error) {
     dropNextProfile()
     throw error

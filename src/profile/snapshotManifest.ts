@@ -57,7 +57,7 @@ export function readManifest(root: string, id: string): SnapshotManifest {
 
 export function summarize(manifest: SnapshotManifest): SnapshotSummary {
   const { id, createdAt, kind, reason, appVersion, schemaVersion } = manifest
-  const { files, audio, snippets, takes } = manifest
+  const { files, audio, snippets, takes, isIndexDamaged } = manifest
   return {
     id,
     createdAt,
@@ -67,5 +67,6 @@ export function summarize(manifest: SnapshotManifest): SnapshotSummary {
     schemaVersion,
     bytes: [...files, audio, snippets, takes].reduce((sum, part) => sum + (part?.bytes ?? 0), 0),
     restorable: schemaVersion <= CURRENT_SCHEMA_VERSION,
+    ...(isIndexDamaged && { isIndexDamaged }),
   }
 }

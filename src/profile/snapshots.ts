@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
-import { join } from 'node:path'
+import { basename, dirname, join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
 import { backupIndex } from '../database/backupIndex.ts'
+import { indexFiles, isDamage } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { namesIn } from '../filesystem/folder.ts'
@@ -14,6 +15,7 @@ import { readSettings } from '../settings/settings.ts'
 import type { SnapshotReason, SnapshotSummary } from '../shared/snapshots.ts'
 import { linkTree, noFiles } from './linkTree.ts'
 import { INDEX_NAME, PROFILE_TREES, profileFiles } from './profileParts.ts'
+import { lockRestore } from './replaceProfile.ts'
 import {
   MANIFEST_FORMAT,
   MANIFEST_NAME,
@@ -43,20 +45,44 @@ function refuseToHoldItself(root: string) {
   if (folder) throw new Error(`Snapshots can't be kept in ${folder}, which they hold. Choose another folder.`)
 }
 
-async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 'reason' | 'createdAt'>) {
-  const files: SnapshotManifest['files'] = []
-  const absent: string[] = []
-  await mkdir(join(folder, 'index'), { recursive: true })
+/** Somebody may yet get something out of it, so its files stay as they are, where no restore takes them for an index. */
+async function keepDamagedIndex(folder: string) {
+  await rm(join(folder, dirname(INDEX_NAME)), { recursive: true })
+  await mkdir(join(folder, 'damaged'))
+  const keep = async (path: string) => {
+    const name = `damaged/${basename(path)}`
+    await copyToDisk(path, join(folder, name))
+    return { name, bytes: statSync(path).size }
+  }
+  return Promise.all(indexFiles(WORKBENCH_INDEX_DB_PATH).map(keep))
+}
+
+async function copyFiles(folder: string, reason: SnapshotReason) {
+  const copied: Pick<SnapshotManifest, 'files' | 'absent' | 'isIndexDamaged'> = { files: [], absent: [] }
+  await mkdir(join(folder, dirname(INDEX_NAME)), { recursive: true })
   const parts = [[INDEX_NAME, WORKBENCH_INDEX_DB_PATH] as const, ...profileFiles]
   for (const [name, path] of parts) {
     if (!existsSync(path)) {
-      absent.push(name)
+      copied.absent.push(name)
       continue
     }
     const copy = join(folder, name)
-    await (name === INDEX_NAME ? backupIndex(path, copy) : copyToDisk(path, copy))
-    files.push({ name, bytes: statSync(copy).size })
+    try {
+      await (name === INDEX_NAME ? backupIndex(path, copy) : copyToDisk(path, copy))
+      copied.files.push({ name, bytes: statSync(copy).size })
+    } catch (error) {
+      // It must not keep the user from going back to a whole one.
+      if (reason !== 'before-restore' || !isDamage(error)) throw error
+      copied.files.push(...(await keepDamagedIndex(folder)))
+      copied.absent.push(name)
+      copied.isIndexDamaged = true
+    }
   }
+  return copied
+}
+
+async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 'reason' | 'createdAt'>) {
+  const copied = await copyFiles(folder, head.reason)
   const link = (name: keyof typeof PROFILE_TREES) =>
     existsSync(PROFILE_TREES[name]) ? linkTree(PROFILE_TREES[name], join(folder, name)) : noFiles()
   const manifest: SnapshotManifest = {
@@ -68,8 +94,7 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
     appVersion: appVersion(),
     schemaVersion: readIndexSchemaVersion(join(folder, INDEX_NAME)) ?? CURRENT_SCHEMA_VERSION,
     home: WORKBENCH_HOME,
-    files,
-    absent,
+    ...copied,
     audio: await link('audio'),
     snippets: await link('snippets'),
     takes: await link('takes'),
@@ -128,7 +153,10 @@ export function listSnapshots(root = snapshotsRoot()): SnapshotSummary[] {
 
 export async function deleteSnapshot(id: string, root = snapshotsRoot()) {
   readManifest(root, id)
-  await rm(join(root, id), { recursive: true })
+  // Cut off half-way, it must not pass for whole.
+  const rest = join(root, `.${id}.partial`)
+  await rename(join(root, id), rest)
+  await rm(rest, { recursive: true })
   logger.info('snapshot.deleted', { id })
 }
 
@@ -156,7 +184,8 @@ async function removeUnfinished(root: string, now: Date) {
 
 export async function pruneAutomaticSnapshots(root = snapshotsRoot(), keep = AUTOMATIC_SNAPSHOTS_KEPT) {
   const old = listSnapshots(root)
-    .filter(({ kind }) => kind === 'automatic')
+    // What a damaged library holds is nowhere else.
+    .filter(({ kind, isIndexDamaged }) => kind === 'automatic' && !isIndexDamaged)
     .slice(keep)
   for (const { id } of old) await deleteSnapshot(id, root)
   return old.map(({ id }) => id)
@@ -166,7 +195,14 @@ export async function pruneAutomaticSnapshots(root = snapshotsRoot(), keep = AUT
 export async function takeAutomaticSnapshotIfDue(root = snapshotsRoot(), now = new Date()) {
   if (!existsSync(WORKBENCH_INDEX_DB_PATH) || !isAutomaticSnapshotDue(listSnapshots(root), now)) return null
   const saved = await saveSnapshot({ reason: 'daily', root, now })
-  await pruneAutomaticSnapshots(root)
-  await removeUnfinished(root, now)
+  // One that is to go may be the one that is restored just now.
+  const unlock = lockRestore()
+  if (!unlock) return saved
+  try {
+    await pruneAutomaticSnapshots(root)
+    await removeUnfinished(root, now)
+  } finally {
+    unlock()
+  }
   return saved
 }

@@ -14,6 +14,8 @@ export interface SnapshotSummary {
   bytes: number
   /** False when a newer version saved it. */
   restorable: boolean
+  /** The library's index was damaged by then. Going back brings no titles, words and tags, but all of the rest. */
+  isIndexDamaged?: true
 }
 
 export interface SnapshotList {

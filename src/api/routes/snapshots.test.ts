@@ -8,7 +8,12 @@ import { makeCommand, useStandIns } from '../../../test/standIns.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withIndex } from '../../database/withIndex.ts'
 import { writeJsonFile } from '../../filesystem/jsonFile.ts'
-import { WORKBENCH_HOME, WORKBENCH_RESTORE_DIR, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import {
+  WORKBENCH_HOME,
+  WORKBENCH_INDEX_DB_PATH,
+  WORKBENCH_RESTORE_DIR,
+  WORKBENCH_TAKES_DIR,
+} from '../../filesystem/paths.ts'
 import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
 import { ffmpegBin } from '../../runtime/binaries.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
@@ -271,6 +276,17 @@ test('a take in the watcher’s hand keeps a restore from beginning', async () =
   expect(resume).toHaveBeenCalledOnce()
   expect(title()).toBe('Friday')
   expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
+})
+
+test('a damaged library that kept the app shut opens again after a restore', async () => {
+  const { id } = await saveTuesday(await startTestServer({ recordings: [] }))
+  writeFileSync(WORKBENCH_INDEX_DB_PATH, 'no index')
+  const { send, startup } = await startTestServer({ recordings: [] })
+  expect(startup.kind).toBe('migration-failed')
+  expect(await send('POST', `/api/snapshots/${id}/restore`)).toMatchObject({ status: 200 })
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok' })
+  expect((await send('GET', '/api/groups')).status).toBe(200)
+  expect(title()).toBe('Tuesday')
 })
 
 test('nothing is restored under a watcher that runs on its own', async () => {

@@ -1,4 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
+import { isLyricsExportRunning } from '../../apple-notes/lyricsExport.ts'
 import { NewerLibraryError } from '../../database/open.ts'
 import { ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
 import { SnapshotNotFoundError, SnapshotTooNewError } from '../../profile/snapshotManifest.ts'
@@ -9,6 +10,7 @@ import {
   saveSnapshot,
   snapshotsRoot,
 } from '../../profile/snapshots.ts'
+import { checkStartup } from '../../profile/startupVerdict.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import type { SnapshotList } from '../../shared/snapshots.ts'
 import { awaitContainerSyncIdle, isContainerSyncRunning } from '../../sync/syncCoordinator.ts'
@@ -38,6 +40,7 @@ function workInHand({ takes }: ServerState) {
   if (takes.isAtWork) return 'the take being recorded'
   if (analyzeRunInProgress()) return 'the Process Library run'
   if (inFlightProcess.size) return 'the take being processed'
+  if (isLyricsExportRunning()) return 'the export to Apple Notes'
   return isContainerSyncRunning() ? 'the sync pass' : null
 }
 
@@ -71,6 +74,8 @@ async function restoreWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | unde
   await awaitContainerSyncIdle()
   if (refuseWhileBusy(call)) return
   const result = await restoreSnapshot(params.id ?? '')
+  // A library that couldn't be opened may be a whole one again.
+  server.startup = checkStartup()
   server.library.refresh()
   sendJson(response, 200, result)
 }
