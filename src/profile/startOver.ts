@@ -1,12 +1,15 @@
-import { existsSync, lstatSync, readdirSync, rmSync } from 'node:fs'
+import { existsSync, lstatSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { canMakeRoom, indexFiles } from '../database/indexFiles.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { OutOfReachError } from '../database/outOfReach.ts'
 import { resetFirstUseIndex } from '../database/resetFirstUse.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { claim } from '../filesystem/claim.ts'
 import { namesIn } from '../filesystem/folder.ts'
+import { isBusy } from '../filesystem/holdLock.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
   WORKBENCH_CACHE_DIR,
@@ -44,6 +47,26 @@ export const firstUseProfileFiles = () => [
   TELEMETRY_STATE_PATH,
   PROFILE_STAMP_PATH,
 ]
+
+/**
+ * An index that can't be opened can't be emptied either. It stays beside the new one, whole, with all that the user typed:
+ * a later version may be able to read it.
+ */
+function setUnreadableIndexAside() {
+  const path = WORKBENCH_INDEX_DB_PATH
+  try {
+    openWorkbenchIndex(path, { acceptNewer: true }).close()
+    return
+  } catch (error) {
+    if (error instanceof OutOfReachError || isBusy(error) || !canMakeRoom(path)) throw error
+  }
+  // Before it's gone, so that the new library is in setup wherever this process is cut off.
+  markFirstUsePending()
+  const aside = `${path}.set-aside-${Date.now()}`
+  // Its log goes first, which a new index must never meet.
+  for (const file of indexFiles(path).reverse()) renameSync(file, aside + file.slice(path.length))
+  logger.warn('index.set_aside', { path: aside })
+}
 
 /** In place, since others have the index open. One that a newer version wrote is this version's again after it. */
 function emptyIndex() {
@@ -109,6 +132,7 @@ export async function resetFirstUseProfile({
   // It has the model's file open.
   if (!keepModels) await unloadLocalTitleModel()
   const removed = firstUseProfileFiles().filter((path) => existsSync(path))
+  setUnreadableIndexAside()
   emptyIndex()
   if (reason === 'dev') writeDevResetHorizon()
   // Before the settings, without which usage reports are on.

@@ -1,8 +1,11 @@
 import { EventEmitter, once } from 'node:events'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { SONGS } from '../../../scripts/sample-library/songs.ts'
 import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
 import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
+import { createOldIndex } from '../../../test/oldIndex.ts'
 import { storeSungTake } from '../../../test/sungTake.ts'
 import { setUserVersion } from '../../database/migrate.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
@@ -65,6 +68,35 @@ test('a library of a newer version can be begun anew', async () => {
   await send('POST', START_OVER)
   expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
   expect((await send('GET', '/api/groups')).status).toBe(200)
+})
+
+test.each([
+  [
+    'can’t be updated',
+    () => {
+      const index = createOldIndex(WORKBENCH_INDEX_DB_PATH, 20)
+      index.exec('DROP TABLE title_suggestions; CREATE VIEW title_suggestions AS SELECT 1 AS title')
+      index.exec("INSERT INTO import_errors (occurred_at, context, message) VALUES ('', '', 'My words')")
+      index.close()
+    },
+  ],
+  [
+    'is damaged',
+    () => {
+      mkdirSync(dirname(WORKBENCH_INDEX_DB_PATH), { recursive: true })
+      writeFileSync(WORKBENCH_INDEX_DB_PATH, 'My words')
+    },
+  ],
+])('a library that %s can be begun anew, and the old one is kept', async (_, make) => {
+  make()
+  const { send, startup } = await startTestServer({ recordings: [] })
+  expect(startup.kind).toBe('migration-failed')
+  expect((await send('POST', START_OVER)).body).toMatchObject({ ok: true, startup: { kind: 'ok' } })
+  expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
+  expect((await send('GET', '/api/groups')).status).toBe(200)
+  const folder = dirname(WORKBENCH_INDEX_DB_PATH)
+  const kept = readdirSync(folder).filter((name) => name.includes('.set-aside-'))
+  expect(kept.map((name) => readFileSync(join(folder, name)).includes('My words'))).toEqual([true])
 })
 
 test('the share of the library that waits is begun after a Start over that was refused, but not after one', async () => {
