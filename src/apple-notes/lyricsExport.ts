@@ -1,0 +1,72 @@
+import type { WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import type { LyricsExportStatus } from '../shared/notesExport.ts'
+import { AppleNotesAutomationError } from './osascript.ts'
+import { type LyricNoteItem, listExportFolder, writeNoteForSource } from './writeNote.ts'
+
+const IDLE: LyricsExportStatus = {
+  state: 'idle',
+  total: 0,
+  done: 0,
+  created: 0,
+  updated: 0,
+  unchanged: 0,
+  failed: 0,
+  error: null,
+  errorCode: null,
+}
+
+let status = IDLE
+
+export const lyricsExportStatus = (): LyricsExportStatus => ({ ...status })
+
+export const isLyricsExportRunning = () => status.state === 'running'
+
+interface LyricsExport {
+  loadItems: () => Promise<readonly LyricNoteItem[]>
+  withIndex: WithIndex
+}
+
+/** Notes takes no more from the app: every further note would fail the same way. */
+const isRefusal = (error: unknown) => error instanceof AppleNotesAutomationError && error.code !== 'failed'
+
+async function writeAll({ loadItems, withIndex }: LyricsExport) {
+  const items = await loadItems()
+  status.total = items.length
+  // Before the first note, so that a refusal comes before anything is written.
+  const listing = await listExportFolder()
+  for (const item of items) {
+    try {
+      const { outcome } = await writeNoteForSource(withIndex, listing, item)
+      status[outcome]++
+    } catch (error) {
+      if (isRefusal(error)) throw error
+      status.failed++
+      status.error ??= errorMessage(error)
+      logger.warn('notes.export_note_failed', { sourceId: item.sourceId, message: errorMessage(error) })
+    }
+    status.done++
+  }
+}
+
+async function run(work: LyricsExport) {
+  try {
+    await writeAll(work)
+    status.state = 'done'
+  } catch (error) {
+    status.state = 'failed'
+    status.error = errorMessage(error)
+    status.errorCode = error instanceof AppleNotesAutomationError ? error.code : null
+    logger.warn('notes.export_failed', { message: status.error })
+  }
+}
+
+/** Writes the notes in the background. While an export runs it's that one which is told of. */
+export function startLyricsExport(work: LyricsExport) {
+  if (!isLyricsExportRunning()) {
+    status = { ...IDLE, state: 'running' }
+    run(work)
+  }
+  return lyricsExportStatus()
+}
