@@ -11,6 +11,7 @@ import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
 import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
+import { notesImportRoutes } from './routes/notesImport.ts'
 import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
 import { profileRoutes } from './routes/profile.ts'
@@ -36,6 +37,7 @@ export const ROUTES: readonly Route[] = [
   ...profileRoutes,
   ...snapshotRoutes,
   ...appleNotesRoutes,
+  ...notesImportRoutes,
   ...containerSyncRoutes,
   ...voiceRoutes,
   ...groupRoutes,

@@ -1,6 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { currentProduct } from '../app/product.ts'
+import { finishImports } from '../apple-notes/lyricsImport.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { NewerLibraryError } from '../database/open.ts'
 import { protectUserWrittenTranscripts } from '../database/userTranscripts.ts'
@@ -82,11 +83,12 @@ function newServerState({
 }
 
 /** What must be right before anyone can ask for anything, and before the first pass over the library. */
-function prepareWork({ startup, firstUseComplete, withIndex }: ServerState) {
+function prepareWork({ startup, firstUseComplete, takes, withIndex }: ServerState) {
   if (startup.kind !== 'ok') return
   try {
     if (firstUseComplete) ensureLibraryHorizon()
     withIndex(protectUserWrittenTranscripts)
+    withIndex((index) => finishImports(index, takes.folder))
   } catch (error) {
     logger.warn('server.prepare_failed', { message: errorMessage(error) })
   }

@@ -1,4 +1,6 @@
-import type { WritableIndex } from './access.ts'
+import type { ImportBatchSummary } from '../shared/notesImport.ts'
+import type { ReadableIndex, WritableIndex } from './access.ts'
+import { insertSql, selectList } from './recordSql.ts'
 
 /**
  * The batches of notes imported as words-only tracks, and per note the track it became and how that looked then:
@@ -24,3 +26,89 @@ export function migrateNoteImports(index: WritableIndex) {
     CREATE INDEX IF NOT EXISTS idx_note_imports_batch ON note_imports (batch_id);
   `)
 }
+
+/** A note that was imported, and what it became. */
+export interface NoteImportRow {
+  noteId: string
+  sourceId: string
+  batchId: string
+  /** Of the words and the title that the track was given. */
+  importedHash: string
+  importedTitle: string
+  importedAt: string
+  /** "kept" tracks were changed by the user and have left their batch; a "removed" note may be imported again. */
+  state: 'live' | 'removed' | 'kept'
+}
+
+const COLUMNS = {
+  noteId: 'note_id',
+  sourceId: 'source_id',
+  batchId: 'batch_id',
+  importedHash: 'imported_hash',
+  importedTitle: 'imported_title',
+  importedAt: 'imported_at',
+  state: 'state',
+} as const satisfies Record<keyof NoteImportRow, string>
+
+const SELECT_IMPORTS = `SELECT ${selectList(COLUMNS)} FROM note_imports`
+
+/** By the notes' ids. */
+export function listNoteImports(index: ReadableIndex) {
+  const rows = index.prepare<[], NoteImportRow>(SELECT_IMPORTS).all()
+  return new Map(rows.map((row) => [row.noteId, row]))
+}
+
+/** Those of a batch that no undo has settled yet, in the order of their import. */
+export const listLiveNoteImports = (index: ReadableIndex, batchId: string) =>
+  index
+    .prepare<[string], NoteImportRow>(
+      `${SELECT_IMPORTS} WHERE batch_id = ? AND state = 'live' ORDER BY rowid`,
+    )
+    .all(batchId)
+
+/** Replaces the row of a note whose track was removed. */
+export function storeNoteImport(index: WritableIndex, row: NoteImportRow) {
+  index.prepare(insertSql('note_imports', COLUMNS).replace('INSERT', 'INSERT OR REPLACE')).run(row)
+}
+
+export function settleNoteImport(index: WritableIndex, noteId: string, state: 'removed' | 'kept') {
+  index.prepare('UPDATE note_imports SET state = ? WHERE note_id = ?').run(state, noteId)
+}
+
+/** A batch that grows keeps the time of its first step. */
+export function addToNoteImportBatch(index: WritableIndex, batchId: string, at: string, count: number) {
+  index
+    .prepare(
+      `INSERT INTO note_import_batches (batch_id, created_at, count) VALUES (?, ?, ?)
+       ON CONFLICT (batch_id) DO UPDATE SET count = count + excluded.count`,
+    )
+    .run(batchId, at, count)
+}
+
+export function stampNoteImportUndone(index: WritableIndex, batchId: string, at: string) {
+  index.prepare('UPDATE note_import_batches SET undone_at = ? WHERE batch_id = ?').run(at, batchId)
+}
+
+/** The newest first. */
+export const listNoteImportBatches = (index: ReadableIndex, limit: number) =>
+  index
+    .prepare<[number], ImportBatchSummary>(
+      `SELECT batch_id AS batchId, created_at AS createdAt, count, undone_at AS undoneAt,
+         (SELECT count(*) FROM note_imports AS note
+          WHERE note.batch_id = batch.batch_id AND note.state = 'live') AS live
+       FROM note_import_batches AS batch ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+    )
+    .all(limit)
+
+/** The notes that a recording has words of, unless the user said that it hasn't, or deleted it. */
+export const listNoteIdsWithRecording = (index: ReadableIndex) =>
+  new Set(
+    index
+      .prepare<[], string>(
+        `SELECT note_id FROM apple_note_links
+         WHERE target_kind = 'recording' AND origin <> 'dismissed'
+           AND target_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')`,
+      )
+      .pluck()
+      .all(),
+  )

@@ -1,6 +1,6 @@
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileStemForSourceId, isPlainSegment, WORDS_ONLY_PREFIX } from '../shared/sourceIds.ts'
+import { fileStemForSourceId, isPlainSegment, isWordsOnlyId } from '../shared/sourceIds.ts'
 
 /**
  * What the app records has its id for a name, so a listing reads nothing. Names that begin with a dot belong to files
@@ -36,10 +36,14 @@ export const sourceIdFromTakeFile = (name: string, partial = false) =>
 
 export const sourceIdFromLeftover = (name: string) => idIn(LEFTOVER, name)
 
+const SIDECAR = /^(take|rec|note)-([0-9a-f-]+)\.meta\.json$/i
+
+export const sourceIdFromSidecar = (name: string) => idIn(SIDECAR, name)
+
 /** Words without audio are their sidecar alone. */
 export function sourceIdFromNoteSidecar(name: string) {
-  const own = /^note-([0-9a-f-]+)\.meta\.json$/i.exec(name)?.[1]
-  return own ? `${WORDS_ONLY_PREFIX}${own}` : null
+  const sourceId = sourceIdFromSidecar(name)
+  return sourceId && isWordsOnlyId(sourceId) ? sourceId : null
 }
 
 /** Removes a file of the folder, and none elsewhere. One that can't be removed stays. */

@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest'
+import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
+import { upsertAppleNote } from '../../database/appleNotes.ts'
+import type { ApiRecording, RecordingListResponse } from '../../shared/apiRecording.ts'
+import type { ImportResult } from '../../shared/notesImport.ts'
+
+const AT = '2026-03-01T20:00:00.000Z'
+
+async function startWithNotes(titles: readonly string[]) {
+  const { send } = await startTestServer()
+  const index = openServerIndex()
+  for (const title of titles) {
+    upsertAppleNote(index, {
+      noteId: title,
+      title,
+      bodyText: `${title}\nLow tide`,
+      folder: 'iCloud / Lyrics',
+      createdAt: AT,
+      modifiedAt: AT,
+      syncedAt: AT,
+      lyricVerdict: 'lyrics',
+    })
+  }
+  const post = async <Body>(path: string, body?: unknown) => {
+    const reply = await send('POST', `/api/notes-import/${path}`, body)
+    return { ...reply, body: reply.body as Body }
+  }
+  const get = async (path: string) => (await send('GET', `/api/notes-import/${path}`)).body
+  const titled = async () => {
+    const { recordings } = (await send('GET', '/api/recordings')).body as RecordingListResponse
+    return recordings.map(({ title }: ApiRecording) => title).sort()
+  }
+  return { index, send, post, get, titled }
+}
+
+test('every kind of work on an imported track keeps it from being taken back', async () => {
+  const work: [title: string, change: string | null, path: string, body: (id: string) => unknown][] = [
+    ['Same', null, 'labels', (id) => ({ items: [{ id, reviewed: true }] })],
+    ['Edited', 'text edited', '$/transcript', () => ({ segments: [{ t: 0, text: 'High tide' }] })],
+    [
+      'Chords',
+      'text edited',
+      '$/transcript',
+      () => ({ segments: [{ t: 0, text: 'Low tide', chords: 'Am' }] }),
+    ],
+    ['Named', 'renamed', '$/title', () => ({ title: 'Harbour' })],
+    ['Kept', 'Kept', 'labels', (id) => ({ items: [{ id, tags: ['Keepers', 'sung'] }] })],
+    ['Held', 'Held', 'labels', (id) => ({ items: [{ id, tags: ['Hold'] }] })],
+    ['Tagged', 'tagged Sea', 'labels', (id) => ({ items: [{ id, tags: ['Sea'] }] })],
+    ['Rated', 'rated', 'labels', (id) => ({ items: [{ id, rating: 3 }] })],
+    ['Noted', 'noted', 'labels', (id) => ({ items: [{ id, note: 'Slower' }] })],
+  ]
+  const { send, post, get, titled } = await startWithNotes(work.map(([title]) => title))
+  const { body } = await post<ImportResult>('import', { noteIds: work.map(([title]) => title) })
+  const { batchId, imported } = body
+  for (const [at, [, , path, change]] of work.entries()) {
+    const id = imported[at] ?? ''
+    const { status } = await send('PUT', `/api/recordings/${path.replace('$', id)}`, change(id))
+    expect(status).toBe(200)
+  }
+
+  const [same, ...changed] = imported
+  expect(await get(`batches/${batchId}/changes`)).toEqual({
+    unchanged: [same],
+    changed: work.slice(1).map(([title, change], at) => ({
+      sourceId: changed[at],
+      noteId: title,
+      title,
+      changes: [change],
+    })),
+  })
+  const others = ['Chords', 'Edited', 'Harbour', 'Held', 'Kept', 'Noted', 'Rated', 'Tagged']
+  expect(await titled()).toEqual([...others, 'Same'].sort())
+  const undone = await post(`batches/${batchId}/undo`, { removeChanged: 'yes' })
+  expect(undone).toEqual({ status: 200, body: { removed: [same], kept: changed } })
+  expect(await titled()).toEqual(others)
+  expect(await get('batches')).toMatchObject({ batches: [{ batchId, count: 9, live: 0 }] })
+})
+
+test('fifty notes are one step of a batch, which one undo takes back', async () => {
+  const titles = Array.from({ length: 60 }, (_, at) => `Song ${at}`)
+  const { post, get, titled } = await startWithNotes(titles)
+  const refusal = { status: 400, body: { error: 'Send 1 to 50 notes a step' } }
+  expect(await post('import')).toEqual(refusal)
+  expect(await post('import', { noteIds: titles })).toEqual(refusal)
+
+  const { body } = await post<ImportResult>('import', { noteIds: titles.slice(0, 50) })
+  const { batchId } = body
+  const rest = await post<ImportResult>('import', { noteIds: titles.slice(40), batchId })
+  expect(rest.body.imported).toHaveLength(10)
+  expect(await titled()).toHaveLength(60)
+  expect(await get('candidates')).toEqual({ candidates: [], syncOn: false, step: 50 })
+  expect(await post(`batches/${batchId}/undo`)).toMatchObject({ body: { removed: { length: 60 }, kept: [] } })
+  expect(await get('candidates?all=1')).toMatchObject({ candidates: { length: 60 } })
+  expect(await post('batches/none/undo')).toEqual({ status: 200, body: { removed: [], kept: [] } })
+})
