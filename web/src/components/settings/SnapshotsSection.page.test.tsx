@@ -71,6 +71,15 @@ test('a restore that is refused says why, and the window stays as it is', async 
   await expect.element(button('Restore…')).toBeEnabled()
 })
 
+test('one from a damaged library says what it can’t bring back', async () => {
+  await openBackups([{ ...TUESDAY, isIndexDamaged: true }])
+  await expect.element(panel).toHaveTextContent('1.5 MB · without titles, words and tags, which were damaged')
+  await userEvent.click(button('Restore…'))
+  await expect
+    .element(page.getByRole('alertdialog', { name: 'Restore this snapshot?' }))
+    .toHaveTextContent(/, without titles, words and tags\. What's there now/)
+})
+
 test('snapshots are kept where the user says, or in the app’s own folder', async () => {
   const { server, keep } = await openBackups([])
   server.replies['POST dialog/folder'] = { path: null }

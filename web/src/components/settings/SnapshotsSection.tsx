@@ -150,7 +150,7 @@ interface SnapshotRowProps {
 }
 
 function SnapshotRow({ snapshot, isBusy, isRestoring, onAsk }: SnapshotRowProps) {
-  const { createdAt, reason, bytes, restorable } = snapshot
+  const { createdAt, reason, bytes, restorable, isIndexDamaged } = snapshot
   return (
     <li className="flex items-center gap-2 border-b border-line py-2">
       <div className="min-w-0 flex-1">
@@ -158,6 +158,7 @@ function SnapshotRow({ snapshot, isBusy, isRestoring, onAsk }: SnapshotRowProps)
         <p className="text-small text-soft">
           {REASON_LABELS[reason]} · {compactSizeLabel(bytes)}
           {!restorable && ' · from a newer version of the app'}
+          {isIndexDamaged && ' · without titles, words and tags, which were damaged'}
         </p>
       </div>
       <Button

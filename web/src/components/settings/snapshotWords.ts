@@ -19,7 +19,10 @@ export const deleteBackupCopy = ({ reason, createdAt }: Pick<SnapshotSummary, 'r
   body: `${REASON_LABELS[reason]}, ${formatWhen(createdAt)}. It can’t be recovered.`,
 })
 
-export const restoreBackupCopy = ({ createdAt }: Pick<SnapshotSummary, 'createdAt'>) => ({
+export const restoreBackupCopy = ({
+  createdAt,
+  isIndexDamaged,
+}: Pick<SnapshotSummary, 'createdAt' | 'isIndexDamaged'>) => ({
   title: 'Restore this snapshot?',
-  body: `The profile goes back to how it was on ${formatWhen(createdAt)}. What's there now is saved as a snapshot first, so you can undo this. The app reloads.`,
+  body: `The profile goes back to how it was on ${formatWhen(createdAt)}${isIndexDamaged ? ', without titles, words and tags' : ''}. What's there now is saved as a snapshot first, so you can undo this. The app reloads.`,
 })
