@@ -156,7 +156,7 @@ export async function deleteSnapshot(id: string, root = snapshotsRoot()) {
   // Cut off half-way, it must not pass for whole.
   const rest = join(root, `.${id}.partial`)
   await rename(join(root, id), rest)
-  await rm(rest, { recursive: true })
+  await rm(rest, { recursive: true, force: true })
   logger.info('snapshot.deleted', { id })
 }
 
@@ -177,7 +177,7 @@ async function removeUnfinished(root: string, now: Date) {
     const [, day = ''] = /^\.(\d{4}-\d\d-\d\d)T[\w.-]+\.partial$/.exec(name) ?? []
     // Another profile may keep its snapshots here, too, and be saving one.
     if (now.getTime() - Date.parse(day) > 2 * AUTOMATIC_SNAPSHOT_INTERVAL_MS) {
-      await rm(join(root, name), { recursive: true })
+      await rm(join(root, name), { recursive: true, force: true })
     }
   }
 }
