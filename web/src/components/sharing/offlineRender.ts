@@ -2,6 +2,7 @@ import { recordingPath, request, withStatus } from '../../data/api/requests.ts'
 import { buildEffectChain, type EffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
 import type { EffectSettings } from '../../data/effects/effectSettings.ts'
 import { getReverbPreset } from '../../data/effects/reverbPresets.ts'
+import { sleep } from '../../lib/sleep.ts'
 import { partOf, type ShareTarget } from './shareTarget.ts'
 import type { Excerpt } from './wav.ts'
 
@@ -44,6 +45,8 @@ function play(
   const { numberOfChannels } = file
   const length = frames + tailFrames
   const pieces = Array.from({ length: Math.ceil(length / PIECE_FRAMES) }, async (_, at) => {
+    // Building one takes its time. The window goes on between them.
+    await sleep(0)
     const from = at * PIECE_FRAMES
     const lead = Math.min(from, LEAD_FRAMES)
     const pieceFrames = Math.min(PIECE_FRAMES, length - from)
@@ -64,7 +67,8 @@ function play(
   return Promise.all(pieces)
 }
 
-function peakOf({ file, first, frames }: Excerpt) {
+async function peakOf({ file, first, frames }: Excerpt) {
+  await sleep(0)
   let peak = 0
   for (let channel = 0; channel < file.numberOfChannels; channel++) {
     const samples = file.getChannelData(channel)
@@ -80,11 +84,11 @@ function peakOf({ file, first, frames }: Excerpt) {
  */
 export async function renderWithEffects(sound: Excerpt, settings: EffectSettings) {
   const { normalizeEnabled, reverbEnabled, reverbMix, reverbPresetId } = settings
-  const gain = normalizeEnabled
-    ? normalizingGain(
-        Math.max(...(await play(sound, settings, 0, ({ compressor }) => compressor)).map(peakOf)),
-      )
-    : 1
+  let gain = 1
+  if (normalizeEnabled) {
+    const dry = await play(sound, { ...settings, reverbEnabled: false }, 0, ({ compressor }) => compressor)
+    gain = normalizingGain(Math.max(...(await Promise.all(dry.map(peakOf)))))
+  }
   const tailSeconds = reverbEnabled && reverbMix > 0 ? getReverbPreset(reverbPresetId).decay : 0
   return play(sound, settings, Math.ceil(tailSeconds * SAMPLE_RATE), ({ normalizer, master }) => {
     normalizer.gain.value = gain

@@ -63,7 +63,8 @@ export async function encodeWav(excerpts: readonly Excerpt[], format: SoundForma
       file.getChannelData(channel),
     )
     for (let from = first; from < end; from += FRAMES_AT_ONCE) {
-      parts.push(samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end)))
+      // A blob each: the browser would take seconds to copy all samples at the end.
+      parts.push(new Blob([samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end))]))
       // The window goes on meanwhile.
       await sleep(0)
     }

@@ -92,9 +92,12 @@ export function tuneEffectChain(chain: EffectChain, settings: EffectSettings) {
   release.value = isOn ? settings.compRelease : 0.25
 
   const preset = getReverbPreset(settings.reverbPresetId)
-  const impulse = impulseOf(preset, chain.reverb.context.sampleRate)
-  // Putting the same one in again would be heard.
-  if (chain.reverb.buffer !== impulse) chain.reverb.buffer = impulse
+  // The window stands still while a long room is put in, so one that isn't heard waits.
+  if (settings.reverbEnabled) {
+    const impulse = impulseOf(preset, chain.reverb.context.sampleRate)
+    // Putting the same one in again would be heard.
+    if (chain.reverb.buffer !== impulse) chain.reverb.buffer = impulse
+  }
   chain.predelay.delayTime.value = preset.predelay
   chain.wet.gain.value = settings.reverbEnabled ? settings.reverbMix / 100 : 0
 
