@@ -38,6 +38,14 @@ test('chords make a sheet of the whole note, to the last of them', () => {
       '<div><br></div>',
     ].join(''),
   )
+  const intro = {
+    ...song,
+    bodyText: 'Harbour\n\n\nout',
+    chords: { lines: [null, null, 'E', null], marks: null },
+  }
+  expect(workingVersionHtml(intro, 'Harbour')).toBe(
+    `<h1>Harbour</h1>${sheetLine('<b>E</b>')}<div><br></div>${sheetLine('out')}`,
+  )
   const overTitle = { ...version, bodyText: 'Harbour\nout', chords: { lines: ['E', null], marks: null } }
   expect(workingVersionHtml(overTitle, 'Harbour')).toBe('<h1>Harbour</h1><div><i>out</i></div>')
 })

@@ -23,7 +23,7 @@ export function workingVersionHtml(
 ) {
   const written = linesOf(bodyText)
   const lines = written.slice(0, findEnd(written, chords?.lines))
-  const start = findBody(lines, [title, notesTitle])
+  const start = findBody(lines, [title, notesTitle], chords?.lines)
   const chordLines = lines.map((_, at) => chords?.lines[at]?.trimEnd() ?? '')
   const isChordSheet = chordLines.slice(start).some(Boolean)
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyWithoutTitle, mirrorBodyText, sameTitle } from './noteTitles.ts'
+import { bodyWithoutTitle, sameTitle } from './noteTitles.ts'
 
 test.each([
   ['Blue  door\n\nKnock\n', ['blue door'], 'Knock'],
@@ -15,6 +15,4 @@ test.each([
 test('a title comes back from Notes with single spaces, but with its capitals', () => {
   expect(sameTitle(' Blue \t door', 'Blue\u00a0door')).toBe(true)
   expect(sameTitle('Blue door', 'Blue Door')).toBe(false)
-  expect(mirrorBodyText('Blue door', 'Knock')).toBe('Blue door\nKnock')
-  expect(mirrorBodyText('Blue door', '')).toBe('Blue door')
 })

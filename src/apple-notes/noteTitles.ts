@@ -13,25 +13,29 @@ export const isBlank = (line: string) => !line.trim()
 
 const titleKey = (title: string) => normalizeTitle(title).toLowerCase()
 
+/** A line with chords over it isn't blank: a song may begin and end with some that nobody sings to. */
+const isWritten = (line: unknown) => typeof line === 'string' && !isBlank(line)
+
 /** The place of the first line below the title, which the text needn't have. */
-export function findBody(lines: readonly string[], titles: readonly string[]) {
+export function findBody(
+  lines: readonly string[],
+  titles: readonly string[],
+  chords: readonly unknown[] = [],
+) {
   const writtenFrom = (start: number) => {
-    const skipped = lines.slice(start).findIndex((line) => !isBlank(line))
-    return skipped < 0 ? lines.length : start + skipped
+    const next = lines.findIndex((line, at) => at >= start && (isWritten(line) || isWritten(chords[at])))
+    return next < 0 ? lines.length : next
   }
   const first = writtenFrom(0)
   const key = titleKey(lines[first] ?? '')
   return titles.some((title) => titleKey(title) === key) ? writtenFrom(first + 1) : first
 }
 
-/** The place after the last line that holds something. A song may end with chords that nobody sings to. */
-export const findEnd = (lines: readonly string[], chords?: readonly (string | null)[]) =>
-  lines.findLastIndex((line, at) => !isBlank(line) || !isBlank(chords?.[at] ?? '')) + 1
+/** The place after the last line that holds something. */
+export const findEnd = (lines: readonly string[], chords: readonly unknown[] = []) =>
+  lines.findLastIndex((line, at) => isWritten(line) || isWritten(chords[at])) + 1
 
 export function bodyWithoutTitle(bodyText: string, titles: readonly string[]) {
   const lines = linesOf(bodyText)
   return lines.slice(findBody(lines, titles)).join('\n').trimEnd()
 }
-
-/** The text of a note as Notes shows it under that title. */
-export const mirrorBodyText = (title: string, body: string) => (body ? `${title}\n${body}` : title)
