@@ -1,5 +1,26 @@
+import { rmSync } from 'node:fs'
+import { setImmediate } from 'node:timers/promises'
+import type { WritableIndex } from '../database/access.ts'
+import {
+  deleteAppleNotes,
+  getAppleNoteSyncState,
+  listAppleNotesByIds,
+  upsertAppleNote,
+} from '../database/appleNotes.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { audioDirForNote } from '../library/sources/noteAudioFacts.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { noteTitleModelActivity } from '../title/localModel.ts'
+import { assessLyrics } from './lyricDetection.ts'
+import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
+import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
+import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
+import { refreshNoteLinks } from './refreshNoteLinks.ts'
+import { saveNewAudio } from './saveNewAudio.ts'
 
 export interface AppleNotesSyncResult {
   ok: boolean
@@ -9,21 +30,137 @@ export interface AppleNotesSyncResult {
   notesUpserted: number
   notesDeleted: number
   attachmentsSaved: number
+  /** How many notes the language model is asked about, once the sync is done. */
+  lyricJudgeQueued?: number
   skipped: boolean
   reason?: 'sync_disabled'
+  error?: string
 }
 
-/** Brings what the user wrote in Apple Notes into the library, if they want that. */
-export async function syncAppleNotes(): Promise<AppleNotesSyncResult> {
-  if (isAppleNotesSyncEnabled()) throw new Error("Pellucrane can't read Apple Notes yet.")
-  return {
-    ok: true,
-    folder: readSettings().appleNotesFolder?.trim() || null,
-    notesSeen: 0,
-    notesUpserted: 0,
-    notesDeleted: 0,
-    attachmentsSaved: 0,
-    skipped: true,
-    reason: 'sync_disabled',
+type StoredNotes = ReturnType<typeof getAppleNoteSyncState>
+
+/** So many rows are written at a time, so that the window's requests get their turn in between. */
+const NOTES_AT_A_TIME = 20
+
+/** Another version of the app may see other lyrics and other links, so each start looks at every note again. */
+let hasSeenAll = false
+
+/**
+ * A note that is listed no more has left Notes, or the folder the user chose. While something didn't answer, that holds only
+ * where the notes of its folder were read.
+ */
+function goneFrom(stored: StoredNotes, seen: ReadonlySet<string>, { reached, unread }: NoteListing) {
+  const isRead = (folder: string) => reached.includes(folder) && !unread.includes(folder)
+  return [...stored].flatMap(([noteId, { folder }]) =>
+    seen.has(noteId) || (unread.length > 0 && !isRead(folder)) ? [] : [noteId],
+  )
+}
+
+/** Words that couldn't be fetched stay as they were, with the date they had: then the next sync asks for them again. */
+function storeNotes(
+  index: WritableIndex,
+  notes: readonly NoteSummary[],
+  bodies: ReadonlyMap<string, NoteBody>,
+  syncedAt: string,
+) {
+  const stored = listAppleNotesByIds(
+    index,
+    notes.map(({ id }) => id),
+  )
+  for (const { id, name, folder, creationDate, modificationDate } of notes) {
+    const fetched = bodies.get(id)
+    const before = stored.get(id)
+    const bodyText = fetched
+      ? fetched.plaintext.trim() || htmlToPlainText(fetched.bodyHtml)
+      : (before?.bodyText ?? '')
+    const isJudged = hasSeenAll && before?.lyricVerdict && before.bodyText === bodyText
+    const { verdict, score } = isJudged
+      ? { verdict: before.lyricVerdict, score: before.lyricScore }
+      : assessLyrics(bodyText)
+    upsertAppleNote(index, {
+      noteId: id,
+      title: name.trim() || titleFromBodyText(bodyText) || 'Untitled note',
+      bodyText,
+      folder,
+      createdAt: creationDate,
+      modifiedAt: fetched ? modificationDate : (before?.modifiedAt ?? ''),
+      syncedAt,
+      lyricVerdict: verdict,
+      lyricScore: score,
+    })
+  }
+}
+
+async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex: WithIndex) {
+  const syncedAt = new Date().toISOString()
+  const listing = await listNotes(folder)
+  if (listing.unread.length > 0) logger.warn('apple_notes.unread', { places: listing.unread.length })
+  const { notes } = listing
+
+  const gone = goneFrom(stored, new Set(notes.map(({ id }) => id)), listing)
+  // First their audio: nobody would look for it once they are forgotten.
+  for (const noteId of gone) rmSync(audioDirForNote(noteId), { recursive: true, force: true })
+  const notesDeleted = withIndex((index) => deleteAppleNotes(index, gone))
+
+  const changed = notes
+    .filter(({ id, modificationDate }) => stored.get(id)?.modifiedAt !== modificationDate)
+    .map(({ id }) => id)
+  const bodies = new Map((await fetchNoteBodies(changed)).map((body) => [body.id, body]))
+  await withIndex(async (index) => {
+    for (let at = 0; at < notes.length; at += NOTES_AT_A_TIME) {
+      const some = notes.slice(at, at + NOTES_AT_A_TIME)
+      withTransaction(index, () => storeNotes(index, some, bodies, syncedAt))
+      await setImmediate()
+    }
+  })
+  let attachmentsSaved = 0
+  for (const note of notes) attachmentsSaved += await saveNewAudio(note)
+
+  if (!hasSeenAll) hasSeenAll = (await refreshNoteLinks({}, withIndex)) !== null
+  else if (changed.length > 0) await refreshNoteLinks({ noteIds: changed }, withIndex)
+  return { notesSeen: notes.length, notesUpserted: notes.length, notesDeleted, attachmentsSaved }
+}
+
+async function judgeInBackground(withIndex: WithIndex) {
+  try {
+    await runLyricJudgePass(withIndex)
+  } catch (error) {
+    logger.warn('lyricJudge.failed', { error: errorMessage(error) })
+  } finally {
+    noteTitleModelActivity()
+  }
+}
+
+interface SyncOptions {
+  /** A folder, or null for all of them, whatever the settings say. */
+  folder?: string | null
+  /** Has the language model look at the notes that may be lyrics. Nobody waits for that. */
+  judgeUnsure?: boolean
+}
+
+/**
+ * Brings what the user wrote in Apple Notes into the library, if they want that: the words of every note, with what they look
+ * like, and the audio in them.
+ */
+export async function syncAppleNotes(
+  options: SyncOptions = {},
+  withIndex: WithIndex = libraryIndex,
+): Promise<AppleNotesSyncResult> {
+  const settings = readSettings()
+  const isAsked = options.folder !== undefined
+  const folder = (isAsked ? options.folder : settings.appleNotesFolder)?.trim() || null
+  const nothing = { notesSeen: 0, notesUpserted: 0, notesDeleted: 0, attachmentsSaved: 0 }
+  if (!isAsked && !isAppleNotesSyncEnabled(settings)) {
+    return { ok: true, folder, ...nothing, skipped: true, reason: 'sync_disabled' }
+  }
+  // Read before Notes is: what another sync adds meanwhile isn't gone.
+  const stored = withIndex(getAppleNoteSyncState)
+  try {
+    const counts = await mirrorNotes(folder, stored, withIndex)
+    const lyricJudgeQueued = options.judgeUnsure ? withIndex(listNotesToJudge).length : 0
+    if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)
+    return { ok: true, folder, ...counts, lyricJudgeQueued, skipped: false }
+  } catch (error) {
+    return { ok: false, folder, ...nothing, skipped: false, error: errorMessage(error) }
   }
 }

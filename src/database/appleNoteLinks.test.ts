@@ -4,7 +4,7 @@ import type { WritableIndex } from './access.ts'
 import {
   addAppleNoteLink,
   linkedAppleNoteTextByRecording,
-  listAppleNoteLinksForNote,
+  listAppleNoteLinksByNote,
   listAppleNoteLinksForTarget,
   removeAppleNoteLink,
   replaceAutoRecordingLinks,
@@ -53,7 +53,7 @@ test('no new suggestion touches what the user linked or unlinked', () => {
   removeAppleNoteLink(index, pair('a', 'never linked'))
   replaceAutoRecordingLinks(index, {}, found)
   expect(links(index)).toEqual(['a>r1 user', 'a>r2 dismissed', 'a>r3 auto'])
-  expect(listAppleNoteLinksForNote(index, 'a')).toEqual([
+  expect(listAppleNoteLinksByNote(index, ['a']).get('a')).toEqual([
     { ...pair('a', 'r1'), score: null, origin: 'user' },
     { ...pair('a', 'r3'), score: 0.5, origin: 'auto' },
   ])

@@ -1,7 +1,8 @@
+import { addToList } from '../shared/addToList.ts'
 import type { NoteLinkTargetKind } from '../shared/appleNote.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { NOT_SUPERSEDED_SQL } from './appleNotes.ts'
-import { changeByIds } from './chunks.ts'
+import { changeByIds, selectByIds } from './chunks.ts'
 import { withTransaction } from './transaction.ts'
 
 interface NoteLinkPair {
@@ -63,13 +64,17 @@ export const listAppleNoteLinksForTarget = (
     )
     .all(targetKind, targetId)
 
-/** The user's links first, then the best match. */
-export const listAppleNoteLinksForNote = (index: ReadableIndex, noteId: string) =>
-  index
-    .prepare<[string], AppleNoteLink>(
-      `${SELECT_SHOWN_LINKS} AND note_id = ? ORDER BY origin = 'user' DESC, score DESC, target_id`,
-    )
-    .all(noteId)
+/** The shown links of each note that has any, in the same order. */
+export function listAppleNoteLinksByNote(index: ReadableIndex, noteIds: Iterable<string>) {
+  const links = new Map<string, AppleNoteLink[]>()
+  const rows = selectByIds<AppleNoteLink>(
+    index,
+    `${SELECT_SHOWN_LINKS} AND note_id IN ($ids) ORDER BY origin = 'user' DESC, score DESC, target_id`,
+    noteIds,
+  )
+  for (const link of rows) addToList(links, link.noteId, link)
+  return links
+}
 
 /** What the library search finds a recording by, beside its own words: the text of the notes linked to it. */
 export function linkedAppleNoteTextByRecording(index: ReadableIndex) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import type { WritableIndex } from './access.ts'
-import { addAppleNoteLink, listAppleNoteLinksForNote } from './appleNoteLinks.ts'
+import { addAppleNoteLink, listAppleNoteLinksByNote } from './appleNoteLinks.ts'
 import {
   type AppleNoteFilter,
   deleteAppleNotes,
@@ -66,7 +66,7 @@ test("a sync changes what Notes says, and nothing of the user's or the model's w
     titleUserEdited: false,
   })
   expect(note && effectiveLyricVerdict(note)).toBe('not')
-  expect(listAppleNoteLinksForNote(index, 'n')).toHaveLength(1)
+  expect(listAppleNoteLinksByNote(index, ['n']).get('n')).toHaveLength(1)
 })
 
 test.each([

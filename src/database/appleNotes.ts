@@ -1,7 +1,7 @@
-import type { LyricOverride, LyricVerdict, NoteTriage } from '../shared/appleNote.ts'
+import type { LyricModelVerdict, LyricOverride, LyricVerdict, NoteTriage } from '../shared/appleNote.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { changeByIds, selectByIds } from './chunks.ts'
-import { EFFECTIVE_LYRIC_VERDICT_SQL, type LyricModelVerdict, type LyricVerdicts } from './lyricVerdict.ts'
+import { EFFECTIVE_LYRIC_VERDICT_SQL, type LyricVerdicts } from './lyricVerdict.ts'
 import { withTransaction } from './transaction.ts'
 
 /** Begins the ids of working versions, which Apple Notes never gives. */

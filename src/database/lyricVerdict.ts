@@ -1,7 +1,4 @@
-import type { LyricOverride, LyricVerdict } from '../shared/appleNote.ts'
-
-/** What the language model made of a note that the detector was unsure of. */
-export type LyricModelVerdict = 'lyrics' | 'poem' | 'not'
+import type { LyricModelVerdict, LyricOverride, LyricVerdict } from '../shared/appleNote.ts'
 
 export interface LyricVerdicts {
   /** The detector's. */

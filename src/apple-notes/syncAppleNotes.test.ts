@@ -1,0 +1,235 @@
+import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { afterEach, expect, test, vi } from 'vitest'
+import { useNotes, writtenNote } from '../../test/notesApp.ts'
+import { storeSungTake } from '../../test/sungTake.ts'
+import {
+  addAppleNoteLink,
+  listAppleNoteLinksByNote,
+  listAppleNoteLinksForTarget,
+} from '../database/appleNoteLinks.ts'
+import {
+  getAppleNote,
+  listAppleNotes,
+  setAppleNoteLyricOverride,
+  setAppleNoteTriage,
+  upsertAppleNote,
+} from '../database/appleNotes.ts'
+import { withIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { audioDirForNote, readNoteAudioFacts } from '../library/sources/noteAudioFacts.ts'
+import { writeSettings } from '../settings/settings.ts'
+import { syncAppleNotes } from './syncAppleNotes.ts'
+
+afterEach(() => rmSync(WORKBENCH_HOME, { recursive: true, force: true }))
+
+const LYRICS = `Lantern on the River
+I left a lantern on the river
+so the water knows your name
+every boat that ever carried us
+is coming home the same
+
+I left a lantern on the river
+and I never came to see
+if you ever found the water
+or the water came for me`
+
+const everything = { folder: null }
+const account = (...folders: object[]) => [{ name: 'iCloud', folders }]
+const rows = () => withIndex((index) => listAppleNotes(index))
+const row = (id: string) => withIndex((index) => getAppleNote(index, id))
+const LATER = '2026-03-04T10:00:00.000Z'
+
+test('notes are mirrored with what they look like; a later sync takes over what changed, and forgets what is gone', async () => {
+  const list = writtenNote('list', 'Shopping\nmilk\neggs\nbread')
+  const song = writtenNote('song', LYRICS)
+  const { hold } = useNotes(
+    account(
+      { name: 'Notes', notes: [song, list, { id: 'bare' }] },
+      { name: 'PelluCrane', notes: [{ id: 'ours' }] },
+    ),
+  )
+  withIndex((index) => storeSungTake(index, 'take', LYRICS.split('\n').slice(1, 5)))
+  expect(await syncAppleNotes(everything)).toEqual({
+    ok: true,
+    folder: null,
+    notesSeen: 3,
+    notesUpserted: 3,
+    notesDeleted: 0,
+    attachmentsSaved: 0,
+    lyricJudgeQueued: 0,
+    skipped: false,
+  })
+  expect(row('song')).toMatchObject({
+    title: 'Lantern on the River',
+    bodyText: LYRICS,
+    folder: 'iCloud / Notes',
+    createdAt: '2026-01-02T10:00:00.000Z',
+    modifiedAt: '2026-02-03T10:00:00.000Z',
+    lyricVerdict: 'lyrics',
+  })
+  expect([row('list')?.lyricVerdict, row('bare')?.title, row('ours')]).toEqual(['not', 'Untitled note', null])
+  expect(withIndex((index) => listAppleNoteLinksForTarget(index, 'recording', 'take'))).toHaveLength(1)
+
+  const changed = { ...writtenNote('song', 'Lantern\nnothing is left'), modificationDate: LATER }
+  // Changed without its date: nobody would ask for its words again.
+  hold(account({ name: 'Notes', notes: [changed, writtenNote('list', 'Other words')] }))
+  expect(await syncAppleNotes(everything)).toMatchObject({ notesSeen: 2, notesDeleted: 1 })
+  expect([row('song')?.bodyText, row('list')?.bodyText]).toEqual([
+    'Lantern\nnothing is left',
+    'Shopping\nmilk\neggs\nbread',
+  ])
+  expect(withIndex((index) => listAppleNoteLinksByNote(index, ['song']).get('song'))).toBeUndefined()
+})
+
+test('Notes is read by the settings, unless somebody names a folder', async () => {
+  const { refuse, allow } = useNotes(
+    account({ name: 'Lyrics', notes: [{ id: 'a' }] }, { name: 'Work', notes: [{ id: 'b' }] }),
+  )
+  refuse('osascript', 'asked')
+  writeSettings({ appleNotesFolder: ' iCloud / Lyrics ', appleNotesSyncEnabled: false })
+  expect(await syncAppleNotes()).toMatchObject({
+    ok: true,
+    folder: 'iCloud / Lyrics',
+    skipped: true,
+    reason: 'sync_disabled',
+  })
+  allow('osascript')
+  expect(await syncAppleNotes(everything)).toMatchObject({ folder: null, notesSeen: 2 })
+  writeSettings({ appleNotesSyncEnabled: true })
+  expect(await syncAppleNotes()).toMatchObject({ notesSeen: 1, notesDeleted: 1 })
+  expect(rows().map(({ noteId }) => noteId)).toEqual(['a'])
+})
+
+test('what could not be seen for a moment keeps all that the user made of it', async () => {
+  const logged: unknown[] = []
+  vi.spyOn(logger, 'warn').mockImplementation((event, fields) => void logged.push([event, fields]))
+  const lyrics = { name: 'Lyrics', notes: [writtenNote('song', LYRICS)] }
+  const home = {
+    name: 'iCloud',
+    folders: [lyrics, { name: 'Ideas', notes: [{ id: 'idea' }, { id: 'old' }] }],
+  }
+  const work = { name: 'Work', folders: [{ name: 'Notes', notes: [{ id: 'plan' }] }] }
+  const { hold } = useNotes([home, work])
+  await syncAppleNotes(everything)
+  withIndex((index) => {
+    setAppleNoteLyricOverride(index, 'song', 'lyrics')
+    setAppleNoteTriage(index, 'plan', 'keep')
+    addAppleNoteLink(index, { noteId: 'song', targetKind: 'recording', targetId: 'take' })
+  })
+  const known = () =>
+    rows()
+      .map(({ noteId }) => noteId)
+      .sort()
+      .join()
+  const ideas = { name: 'Ideas', notes: [{ id: 'idea' }] }
+  for (const [seen, left] of [
+    [[], 'idea,old,plan,song'],
+    [
+      [
+        { ...home, folders: null },
+        { ...work, name: null },
+      ],
+      'idea,old,plan,song',
+    ],
+    // Here the folder of the old note was read, and it's really gone.
+    [[{ ...home, folders: [{ ...lyrics, notes: null }, ideas] }, work], 'idea,plan,song'],
+  ] as const) {
+    hold([...seen])
+    expect(await syncAppleNotes(everything)).toMatchObject({ ok: true })
+    expect(known()).toBe(left)
+  }
+  expect(row('song')?.lyricOverride).toBe('lyrics')
+  expect(withIndex((index) => listAppleNoteLinksByNote(index, ['song']).get('song'))).toHaveLength(1)
+  expect(logged).toEqual([1, 2, 1].map((places) => ['apple_notes.unread', { places }]))
+
+  // A folder that the filter leaves out is gone by the user's wish, whatever else doesn't answer.
+  hold([{ ...home, folders: [{ ...lyrics, notes: null }, ideas] }, work])
+  await syncAppleNotes({ folder: 'Lyrics' })
+  expect(known()).toBe('song')
+})
+
+test('words that were missed are asked for again, and the old ones stay until then', async () => {
+  const song = writtenNote('song', LYRICS)
+  const locked = { body: null, modificationDate: LATER }
+  const { hold } = useNotes(account({ name: 'Lyrics', notes: [song] }))
+  await syncAppleNotes(everything)
+  hold(
+    account({
+      name: 'Lyrics',
+      notes: [
+        { ...song, ...locked },
+        { ...writtenNote('new', 'New words'), ...locked },
+      ],
+    }),
+  )
+  await syncAppleNotes(everything)
+  expect([row('song')?.bodyText, row('new')?.bodyText]).toEqual([LYRICS, ''])
+  hold(
+    account({
+      name: 'Lyrics',
+      notes: ['song', 'new'].map((id) => writtenNote(id, `Words of ${id}`, { modificationDate: LATER })),
+    }),
+  )
+  await syncAppleNotes(everything)
+  expect([row('song')?.bodyText, row('new')?.bodyText]).toEqual(['Words of song', 'Words of new'])
+})
+
+test("a note's audio comes along once, and goes with the note; the others' stays", async () => {
+  const { state, hold } = useNotes()
+  const file = join(state, 'hum.m4a')
+  writeFileSync(file, 'sound')
+  const attachments = [
+    { name: 'hum.m4a', file },
+    { name: 'cover.png', file },
+  ]
+  const notes = ['x-coredata://a/p1', 'x-coredata://a/p2'].map((id) => writtenNote(id, id, { attachments }))
+  hold(account({ name: 'Lyrics', notes }))
+  expect(await syncAppleNotes(everything)).toMatchObject({ attachmentsSaved: 2 })
+  expect(await syncAppleNotes(everything)).toMatchObject({ attachmentsSaved: 0 })
+  const [first = '', second = ''] = notes.map(({ id }) => audioDirForNote(id))
+  expect(readdirSync(first).sort()).toEqual(['.note.json', 'hum.m4a'])
+  expect(readNoteAudioFacts(first)).toEqual({
+    noteId: 'x-coredata://a/p1',
+    createdAt: '2026-01-02T10:00:00.000Z',
+    modifiedAt: '2026-02-03T10:00:00.000Z',
+  })
+  hold(account({ name: 'Lyrics', notes: notes.slice(1) }))
+  await syncAppleNotes(everything)
+  expect([existsSync(first), existsSync(second)]).toEqual([false, true])
+})
+
+test('a working version stays, whatever Notes holds, even one that was cut off before it knew its note', async () => {
+  useNotes(account({ name: 'Lyrics' }))
+  withIndex((index) =>
+    upsertAppleNote(index, {
+      noteId: 'pellucrane:1',
+      title: 'Mine',
+      bodyText: 'Mine',
+      folder: 'PelluCrane',
+      createdAt: null,
+      modifiedAt: LATER,
+      syncedAt: LATER,
+    }),
+  )
+  expect(await syncAppleNotes(everything)).toMatchObject({ notesDeleted: 0 })
+  expect(row('pellucrane:1')?.bodyText).toBe('Mine')
+})
+
+test('a refusal is told in plain words, and nothing is touched', async () => {
+  const { refuse } = useNotes(account({ name: 'Lyrics', notes: [writtenNote('song', LYRICS)] }))
+  await syncAppleNotes(everything)
+  refuse('osascript', 'Not authorized to send Apple events to Notes. (-1743)')
+  expect(await syncAppleNotes(everything)).toEqual({
+    ok: false,
+    folder: null,
+    notesSeen: 0,
+    notesUpserted: 0,
+    notesDeleted: 0,
+    attachmentsSaved: 0,
+    skipped: false,
+    error: expect.stringContaining('Pellucrane needs permission to control Notes.'),
+  })
+  expect(rows()).toHaveLength(1)
+})
