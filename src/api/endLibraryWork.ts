@@ -1,4 +1,5 @@
 import { setTimeout } from 'node:timers/promises'
+import { isLinkingNotes } from '../apple-notes/refreshNoteLinks.ts'
 import { isGroupingLibrary } from '../grouping/refreshLibrary.ts'
 import { stopAnalyzeRun } from './analyzeRunRegistry.ts'
 import { inFlightProcess } from './routes/processing.ts'
@@ -14,7 +15,7 @@ export async function endLibraryWork(timeoutMs: number) {
   for (;;) {
     // Again each time, since another run may have begun while the rest was waited for.
     if (!(await stopAnalyzeRun(deadline - performance.now()))) return false
-    if (inFlightProcess.size === 0 && !isGroupingLibrary()) return true
+    if (inFlightProcess.size === 0 && !isGroupingLibrary() && !isLinkingNotes()) return true
     if (performance.now() >= deadline) return false
     await setTimeout(LOOK_AGAIN_MS)
   }

@@ -1,4 +1,5 @@
 import { proFeatures } from '../app/proFeatures.ts'
+import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { getTitleSuggestion, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -126,6 +127,7 @@ export async function processRecordingRecord(
       },
       withIndex,
     )
+    await refreshNoteLinks({ recordingIds: [sourceId] }, withIndex)
     const pro = proFeatures()
     if (pro) await withIndex((index) => pro.routeProcessedRecording(index, recording))
     report('done')

@@ -1,3 +1,4 @@
+import { refreshNoteLinks } from '../../apple-notes/refreshNoteLinks.ts'
 import type { ReadableIndex } from '../../database/access.ts'
 import { getAnalysesByIds, getAnalysis } from '../../database/analyses.ts'
 import {
@@ -121,6 +122,8 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
     const error = 'These words were changed somewhere else meanwhile.'
     return sendJson(response, 409, { error, transcript: transcriptFromRow(unseen) })
   }
+  // Nobody who types waits for that.
+  void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)
   if (transcript && isWordsOnlyId(sourceId)) nameByWords(server, sourceId, text)
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })

@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { refreshNoteLinks } from '../../apple-notes/refreshNoteLinks.ts'
 import { findTrimBounds, measureOverallLevels } from '../../audio/levels.ts'
 import { listRecordingEffects, writeRecordingEffects } from '../../database/recordingEffects.ts'
 import { getSavedText, listSavedTexts, saveText } from '../../database/savedTexts.ts'
@@ -42,6 +43,7 @@ function restoreText({ server, response, params: { id = '', n = '' } }: ApiCall)
     }),
   )
   if (!transcript) return sendError(response, 404, 'That text is not here')
+  void refreshNoteLinks({ recordingIds: [id] }, server.withIndex)
   sendJson(response, 200, { id, transcript: transcriptFromRow(transcript) })
 }
 
