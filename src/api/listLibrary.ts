@@ -1,5 +1,5 @@
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
-import type { WritableIndex } from '../database/access.ts'
+import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { clearDeletedNamesBySourceIds, getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
 import { clearRecordingStates, getRecordingStates } from '../database/recordingState.ts'
@@ -33,15 +33,8 @@ interface LibraryList extends Omit<RecordingListResponse, 'recordings'> {
   recordings: Iterable<ApiRecording>
 }
 
-/**
- * The first so many of the recordings that the library shows, and how many there are. A deleted one that got a new name
- * outside the app since is back, for good. The records are made while they are taken, so the index must stay open.
- */
-export function listLibrary(
-  index: WritableIndex,
-  records: readonly VoiceMemoRecord[],
-  limit: number,
-): Omit<LibraryList, 'source'> {
+/** The recordings that the library shows, and those of them that got a new name outside the app since they were deleted. */
+export function visibleRecordings(index: ReadableIndex, records: readonly VoiceMemoRecord[]) {
   const states = getRecordingStates(
     index,
     records.map(({ sourceId }) => sourceId),
@@ -56,6 +49,19 @@ export function listLibrary(
     (record) => displayTitleFor(record, titles.get(record.sourceId)),
     broughtBack,
   )
+  return { visible, broughtBack, states }
+}
+
+/**
+ * The first so many of the recordings that the library shows, and how many there are. A deleted one that got a new name
+ * outside the app since is back, for good. The records are made while they are taken, so the index must stay open.
+ */
+export function listLibrary(
+  index: WritableIndex,
+  records: readonly VoiceMemoRecord[],
+  limit: number,
+): Omit<LibraryList, 'source'> {
+  const { visible, broughtBack } = visibleRecordings(index, records)
   if (broughtBack.length) {
     withTransaction(index, () => {
       clearRecordingStates(index, broughtBack)

@@ -1,41 +1,52 @@
-import type { ReadableIndex, WritableIndex } from '../database/access.ts'
-import { columnsOf } from '../database/columns.ts'
+import type { WritableIndex } from '../database/access.ts'
+import { addMissingColumns } from '../database/columns.ts'
 
 /** The note in the app's folder that a track, or a working version, has. */
 export interface ExportedNote {
+  /** Empty from before Notes is asked to make the note until it has answered. */
   noteId: string
   /** Tells whether there is anything new to write. */
   contentHash: string
+  /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
+  wordsHash: string | null
   exportedAt: string
 }
 
-/** A table of this folder's own, made with the first note that is written. */
-const TABLE = 'lyric_note_exports'
-
-export function getExportedNote(index: ReadableIndex, sourceId: string) {
-  if (!columnsOf(index, TABLE).length) return null
-  const row = index
-    .prepare<[string], ExportedNote>(
-      `SELECT note_id AS noteId, content_hash AS contentHash, exported_at AS exportedAt
-       FROM ${TABLE} WHERE source_id = ?`,
-    )
-    .get(sourceId)
-  return row ?? null
-}
-
-export function setExportedNote(index: WritableIndex, sourceId: string, note: ExportedNote) {
+/** A table of this folder's own. */
+function prepareTable(index: WritableIndex) {
   index.exec(
-    `CREATE TABLE IF NOT EXISTS ${TABLE} (
+    `CREATE TABLE IF NOT EXISTS lyric_note_exports (
        source_id TEXT PRIMARY KEY,
        note_id TEXT NOT NULL,
        content_hash TEXT NOT NULL,
        exported_at TEXT NOT NULL
      )`,
   )
+  addMissingColumns(index, 'lyric_note_exports', { words_hash: 'TEXT' })
+}
+
+export function getExportedNote(index: WritableIndex, sourceId: string) {
+  prepareTable(index)
+  const row = index
+    .prepare<[string], ExportedNote>(
+      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash, exported_at AS exportedAt
+       FROM lyric_note_exports WHERE source_id = ?`,
+    )
+    .get(sourceId)
+  return row ?? null
+}
+
+export function listExportedNoteIds(index: WritableIndex) {
+  prepareTable(index)
+  return new Set(index.prepare<[], string>('SELECT note_id FROM lyric_note_exports').pluck().all())
+}
+
+export function setExportedNote(index: WritableIndex, sourceId: string, note: ExportedNote) {
+  prepareTable(index)
   index
     .prepare(
-      `INSERT OR REPLACE INTO ${TABLE} (source_id, note_id, content_hash, exported_at)
-       VALUES (@sourceId, @noteId, @contentHash, @exportedAt)`,
+      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, exported_at)
+       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @exportedAt)`,
     )
     .run({ sourceId, ...note })
 }

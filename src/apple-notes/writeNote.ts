@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { NoteOutcome } from '../shared/notesExport.ts'
-import { getExportedNote, setExportedNote } from './exportedNotes.ts'
+import { type ExportedNote, getExportedNote, listExportedNoteIds, setExportedNote } from './exportedNotes.ts'
+import { htmlToPlainText } from './noteText.ts'
 import type { NoteHtml } from './trackNoteHtml.ts'
 import { appleNotesWriter } from './writer.ts'
 
@@ -24,7 +25,12 @@ export interface FolderListing {
   askedAt: string
 }
 
-export const noteContentHash = (html: string) => createHash('sha256').update(html).digest('hex')
+const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+
+export const noteContentHash = (html: string) => sha256(html)
+
+/** Notes has its own ways with blanks, and puts a sign into the text for everything that is attached. */
+const wordsHash = (text: string) => sha256(text.normalize().replace(/[\s\ufffc]+/g, ''))
 
 export async function listExportFolder(): Promise<FolderListing> {
   const askedAt = new Date().toISOString()
@@ -40,27 +46,64 @@ export function inNotesTurn<T>(write: () => Promise<T>) {
   return turn
 }
 
-/**
- * Brings the one note of its source up to date: in place while it's in the app's folder, else as a new one. The index is
- * never held open while Notes takes its time.
- */
-export const writeNoteForSource = (
+const hasWords = async (noteId: string, hash: string | null) =>
+  wordsHash(await appleNotesWriter.read(noteId)) === hash
+
+/** The note that was being made when the app was killed, or when Notes took too long to answer. */
+async function findUnanswered(
+  withIndex: WithIndex,
+  ids: Iterable<string>,
+  sourceId: string,
+  begun: ExportedNote,
+) {
+  const remembered = withIndex(listExportedNoteIds)
+  for (const noteId of ids) {
+    if (remembered.has(noteId) || !(await hasWords(noteId, begun.wordsHash))) continue
+    const note = { ...begun, noteId }
+    withIndex((index) => setExportedNote(index, sourceId, note))
+    return note
+  }
+  return null
+}
+
+/** The note that the item has in the folder, if any. */
+async function findNote(
   withIndex: WithIndex,
   { ids, askedAt }: FolderListing,
-  item: LyricNoteItem,
-) =>
-  inNotesTurn(async (): Promise<WrittenOutcome> => {
-    const { sourceId, html, contentHash, adoptNoteId } = item
-    const stored = withIndex((index) => getExportedNote(index, sourceId))
-    const known = stored ?? (adoptNoteId && { noteId: adoptNoteId, contentHash: '', exportedAt: '' })
-    // Written since the folder was listed, a note is there all the same.
-    const isThere = known && (ids.has(known.noteId) || known.exportedAt > askedAt)
-    if (isThere && known.contentHash === contentHash) return { outcome: 'unchanged', noteId: known.noteId }
+  { sourceId, adoptNoteId = '' }: LyricNoteItem,
+): Promise<ExportedNote | null> {
+  const stored = withIndex((index) => getExportedNote(index, sourceId))
+  if (stored?.noteId === '') return findUnanswered(withIndex, ids, sourceId, stored)
+  // Written since the folder was listed, a note is there all the same.
+  if (stored) return ids.has(stored.noteId) || stored.exportedAt > askedAt ? stored : null
+  return ids.has(adoptNoteId)
+    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, exportedAt: '' }
+    : null
+}
 
-    const { id: noteId } = isThere
-      ? await appleNotesWriter.update(known.noteId, html)
-      : await appleNotesWriter.create(html)
-    const exportedAt = new Date().toISOString()
-    withIndex((index) => setExportedNote(index, sourceId, { noteId, contentHash, exportedAt }))
-    return { outcome: isThere ? 'updated' : 'created', noteId }
+/**
+ * Brings the one note of its source up to date: in place while it's in the app's folder, else as a new one. A note in which
+ * the user has written since is theirs from then on. The index is never held open while Notes takes its time.
+ */
+export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing, item: LyricNoteItem) =>
+  inNotesTurn(async (): Promise<WrittenOutcome> => {
+    const { sourceId, html, contentHash } = item
+    const remember = (noteId: string) => {
+      const words = wordsHash(htmlToPlainText(html))
+      const exportedAt = new Date().toISOString()
+      withIndex((index) =>
+        setExportedNote(index, sourceId, { noteId, contentHash, wordsHash: words, exportedAt }),
+      )
+    }
+    const known = await findNote(withIndex, listing, item)
+    if (known?.contentHash === contentHash) return { outcome: 'unchanged', noteId: known.noteId }
+    if (known && (known.wordsHash === null || (await hasWords(known.noteId, known.wordsHash)))) {
+      const { id } = await appleNotesWriter.update(known.noteId, html)
+      remember(id)
+      return { outcome: 'updated', noteId: id }
+    }
+    remember('')
+    const { id } = await appleNotesWriter.create(html)
+    remember(id)
+    return { outcome: 'created', noteId: id }
   })

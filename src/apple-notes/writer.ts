@@ -5,6 +5,7 @@ import {
   CREATE_COPY_SCRIPT,
   LIST_COPY_IDS_SCRIPT,
   notOurs,
+  READ_COPY_SCRIPT,
   UPDATE_COPY_SCRIPT,
 } from './writerScripts.ts'
 
@@ -102,6 +103,10 @@ export const appleNotesWriter = {
     const ids = answer.split(/\r\n?|\n/).map((line) => line.trim())
     return new Set(ids.filter(Boolean))
   },
+
+  /** The note's words as they are now. */
+  read: (noteId: string) =>
+    runAppleScript(READ_COPY_SCRIPT, [noteId], { action: 'read the copy in Apple Notes' }),
 
   /** Notes names the note after the first line of its body. */
   async create(html: string) {

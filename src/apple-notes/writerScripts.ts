@@ -170,6 +170,14 @@ on run argv
 end run
 `
 
+/** Takes the note's id. */
+export const READ_COPY_SCRIPT = `-- read-copy
+on run argv
+	set noteId to item 1 of argv
+	tell application "Notes" to return plaintext of note id noteId
+end run
+`
+
 /** Takes the folder. A folder with one note answers an id instead of a list. */
 export const LIST_COPY_IDS_SCRIPT = `-- list-copy-ids
 ${IS_SAME_NAME}

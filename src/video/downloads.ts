@@ -5,7 +5,7 @@ import { extname, join } from 'node:path'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { safeFileStem } from '../shared/fileStem.ts'
 
-const videoSaveDir = () => process.env.PELLUCRANE_VIDEO_DIR || join(homedir(), 'Downloads')
+export const videoSaveDir = () => process.env.PELLUCRANE_VIDEO_DIR || join(homedir(), 'Downloads')
 
 /** Makes an empty file of the first name that is free, numbered as Finder numbers copies. Nobody else can have it then. */
 function claimName(folder: string, stem: string, extension: string) {

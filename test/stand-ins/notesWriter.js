@@ -88,6 +88,12 @@ const SCRIPTS = {
     return [before, before + 2, attachments.length, 1, 'id'].join('\t')
   },
 
+  'read-copy'(id) {
+    const place = placeOf(id)
+    if (!place) fail(`Can’t get note id "${id}".`, -1728)
+    return plaintextOf(place.note.body) + '\ufffc'.repeat(place.note.attachments?.length ?? 0)
+  },
+
   'list-copy-ids': (folderName) =>
     folders
       .filter(({ folder }) => folder.name === folderName)

@@ -1,0 +1,186 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test, vi } from 'vitest'
+import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { useNotes, writtenNote } from '../../../test/notesApp.ts'
+import { storeSungTake } from '../../../test/sungTake.ts'
+import { lyricsExportStatus, startLyricsExport } from '../../apple-notes/lyricsExport.ts'
+import { runFfmpeg } from '../../audio/runFfmpeg.ts'
+import { getAppleNote, upsertAppleNote } from '../../database/appleNotes.ts'
+import { markAppleNoteCopy } from '../../database/appleNoteVersions.ts'
+import { setRecordingState } from '../../database/recordingState.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
+import { updateUserTranscript } from '../../database/userTranscripts.ts'
+import { withIndex } from '../../database/withIndex.ts'
+import type { LyricsExportStatus } from '../../shared/notesExport.ts'
+
+interface HeldNote {
+  id: string
+  name: string
+  body: string
+  attachments: { name: string }[]
+}
+
+const own = writtenNote('own', 'Quay\nLow tide')
+const OWN_ALONE = [{ name: 'iCloud', folders: [{ name: 'Notes', notes: [own] }] }]
+
+/** A library of sung takes. Notes holds one of the user's own with the same words, which stays as it is. */
+async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) {
+  const sound = join(notes.state, 'take.m4a')
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', sound])
+  const recordings = titles.map((title) => recordingOf(title, { title, resolvedBackupPath: sound }))
+  const { send } = await startTestServer({ recordings })
+  const index = openServerIndex()
+  for (const title of titles) storeSungTake(index, title, ['Low tide'])
+  const held = (): HeldNote[] => {
+    const [{ folders }] = JSON.parse(readFileSync(join(notes.state, 'notes.json'), 'utf8'))
+    expect(folders[0]).toEqual({ name: 'Notes', notes: [own] })
+    return folders[1]?.notes ?? []
+  }
+  const exportAll = async () => {
+    await send('POST', '/api/notes/export-lyrics')
+    return vi.waitUntil(
+      async () => {
+        const { body } = await send('GET', '/api/notes/export-lyrics')
+        const status = body as LyricsExportStatus
+        return status.state !== 'running' && status
+      },
+      { timeout: 60_000 },
+    )
+  }
+  const sendNote = (id: string, body?: unknown) => send('POST', `/api/recordings/${id}/export-note`, body)
+  return { ...notes, index, held, exportAll, sendNote }
+}
+
+test('a track has one note, whichever way its words go there, and the sound is in it', async () => {
+  const { index, state, held, hold, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
+  const reply = { ok: true, noteTitle: 'Quay', audio: 'attached' }
+  expect(await sendNote('Quay')).toEqual({ status: 200, body: { ...reply, outcome: 'created' } })
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged', audio: 'unchanged' } })
+  expect(await exportAll()).toMatchObject({ state: 'done', total: 1, unchanged: 1 })
+
+  updateUserTitle(index, 'Quay', 'Quay / night')
+  expect(await exportAll()).toMatchObject({ updated: 1, error: null })
+  expect(held()).toMatchObject([{ name: 'Quay / night', attachments: [] }])
+  // The new words took the sound away, and Notes can't read from everywhere.
+  writeFileSync(join(state, 'notes.reads'), process.env.PELLUCRANE_VIDEO_DIR ?? '')
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged', audio: 'attached' } })
+  expect(held()).toMatchObject([{ attachments: [{ name: 'Quay - night.m4a' }] }])
+
+  // The user throws the note away.
+  hold(OWN_ALONE)
+  writeFileSync(join(state, 'notes.reads'), '/nowhere')
+  expect(await sendNote('Quay', { title: ' Pier ' })).toEqual({
+    status: 200,
+    body: {
+      ok: true,
+      noteTitle: 'Pier',
+      outcome: 'created',
+      audio: 'failed',
+      audioError: "Notes wouldn't take the file: The file couldn’t be opened. (-10000)",
+    },
+  })
+  expect(held()).toHaveLength(1)
+})
+
+test('what the user writes into a sent note stays, and a note that Notes made unheard is not made again', async () => {
+  const { index, refuse, allow, held, hold, exportAll } = await startSung(useNotes(OWN_ALONE))
+  await exportAll()
+  const [sent] = held()
+  const written = { ...sent, body: `${sent?.body}<div>and a verse more</div>` }
+  const holdAlso = (...notes: object[]) =>
+    hold([
+      {
+        name: 'iCloud',
+        folders: [
+          { name: 'Notes', notes: [own] },
+          { name: 'PelluCrane', notes },
+        ],
+      },
+    ])
+  holdAlso(written)
+  expect(await exportAll()).toMatchObject({ unchanged: 1 })
+  updateUserTitle(index, 'Quay', 'Pier')
+  refuse('create-copy', 'AppleEvent timed out. (-1712)')
+  expect(await exportAll()).toMatchObject({ failed: 1 })
+  allow('create-copy')
+  const body = sent?.body.replace('Quay', 'Pier')
+  const late = { ...sent, id: 'late', name: 'Pier', body }
+  holdAlso(written, late)
+  expect(await exportAll()).toMatchObject({ unchanged: 1, created: 0 })
+  updateUserTitle(index, 'Quay', 'Bell')
+  expect(await exportAll()).toMatchObject({ updated: 1 })
+  expect(held()).toMatchObject([written, { id: 'late', name: 'Bell' }])
+})
+
+test('a restore waits for an export, of which there is one at a time', async () => {
+  const { send } = await startTestServer({ recordings: [] })
+  let endLoading = () => {}
+  const loading = new Promise<[]>((resolve) => {
+    endLoading = () => resolve([])
+  })
+  startLyricsExport({ loadItems: () => loading, withIndex })
+  const running = { state: 'running', total: 0, errorCode: null }
+  expect(await send('POST', '/api/notes/export-lyrics')).toMatchObject({ status: 202, body: running })
+  const error = 'Wait for the export to Apple Notes to finish (or cancel it), then restore.'
+  expect(await send('POST', '/api/snapshots/any/restore')).toEqual({
+    status: 409,
+    body: { error, code: 'busy' },
+  })
+  endLoading()
+  await expect.poll(lyricsExportStatus).toMatchObject({ state: 'failed', errorCode: 'unsupported' })
+})
+
+test('a track that is sent while all are exported gets no second note', async () => {
+  const { held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
+  await Promise.all([exportAll(), sendNote('Quay'), sendNote('Quay')])
+  expect(held()).toHaveLength(1)
+})
+
+test('what has no words is not sent, and a refusal is told before anything is written', async () => {
+  const { index, refuse, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Hum'])
+  storeSungTake(index, 'Hum', [])
+  expect(await sendNote('Hum')).toEqual({ status: 404, body: { error: 'No transcript to export' } })
+  expect(await sendNote('Quay', null)).toEqual({ status: 400, body: { error: 'Body must be JSON' } })
+  refuse('osascript', 'Not authorized to send Apple events to Notes. (-1743)')
+  const error = expect.stringContaining('Pellucrane needs permission to control Notes.')
+  expect(await sendNote('Quay')).toEqual({ status: 403, body: { error, code: 'not_authorized' } })
+  expect(await exportAll()).toMatchObject({
+    state: 'failed',
+    total: 1,
+    done: 0,
+    error,
+    errorCode: 'not_authorized',
+  })
+  expect(held()).toEqual([])
+})
+
+test('one note that fails keeps no other from being written; working versions go beside their notes', async () => {
+  const { index, refuse, allow, held, exportAll } = await startSung(useNotes(OWN_ALONE), [
+    'Quay',
+    'Chart',
+    'Archived',
+    'Blank',
+  ])
+  storeSungTake(index, 'Blank', [' '])
+  updateUserTranscript(index, 'Chart', [{ t: 0, text: '', chords: 'Am' }])
+  setRecordingState(index, 'Archived', 'trashed')
+  const at = '2026-03-01T20:00:00.000Z'
+  const mirrored = { folder: 'iCloud / Notes', createdAt: at, modifiedAt: at, syncedAt: at }
+  upsertAppleNote(index, { ...mirrored, noteId: 'own', title: 'Quay', bodyText: 'Quay\nLow tide' })
+  upsertAppleNote(index, { ...mirrored, noteId: 'version', title: 'Quay (via PelluCrane)', bodyText: 'High' })
+  const original = getAppleNote(index, 'own')
+  if (original) markAppleNoteCopy(index, 'version', original)
+  refuse('create-copy', 'AppleEvent timed out. (-1712)')
+  expect(await exportAll()).toMatchObject({
+    state: 'done',
+    total: 3,
+    done: 3,
+    failed: 3,
+    error: 'Could not create the copy in Apple Notes: AppleEvent timed out. (-1712)',
+    errorCode: null,
+  })
+  allow('create-copy')
+  expect(await exportAll()).toMatchObject({ created: 3, failed: 0, error: null })
+  expect(held().map(({ name }) => name)).toEqual(['Quay (via Pellucrane)', 'Chart', 'Quay'])
+})
