@@ -1,14 +1,13 @@
-import { EventEmitter, once } from 'node:events'
+import { once } from 'node:events'
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { sendText } from '../src/api/replies.ts'
-import type { Route } from '../src/api/route.ts'
 import { startApiServer } from '../src/api/server.ts'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
 import { shareTempDir } from '../src/share/shareTempDir.ts'
 import { setLocalTitleBackend } from '../src/title/localModel.ts'
+import { slowChange } from '../test/slowChange.ts'
 import { createDesktopApp } from './desktopApp.ts'
 import { quitInOrder } from './quit.ts'
 import { createFakeHost } from './testing/fakeHost.ts'
@@ -30,18 +29,8 @@ async function openApp(unload = async () => {}) {
   const { host, windows, exits } = createFakeHost(folder, { isPackaged: true })
   const app = createDesktopApp(host)
   quitInOrder(app)
-  const events = new EventEmitter()
-  const change: Route = {
-    method: 'PUT',
-    path: '/api/change',
-    handle: async ({ response }) => {
-      const answer = once(events, 'answer')
-      events.emit('arrived')
-      await answer
-      sendText(response, 200, 'kept')
-    },
-  }
-  const server = await startApiServer(0, { routes: [change] })
+  const { events, route } = slowChange()
+  const server = await startApiServer(0, { routes: [route] })
   app.server = server
   await createWindow(app)
   return {

@@ -1,18 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { IMPORT_AUDIO_EXTENSIONS } from '../../src/shared/audioExtensions.ts'
 import { timedKeyName } from './objectKeys.ts'
 
-/** In the order in which they're told. */
-export const SYNC_AUDIO_EXTENSIONS = [
-  '.m4a',
-  '.mp4',
-  '.aac',
-  '.mp3',
-  '.wav',
-  '.amr',
-  '.ogg',
-  '.opus',
-  '.flac',
-]
 export const SYNC_MAX_BYTES = 500 * 2 ** 20
 
 const MAX_STEM_CHARS = 80
@@ -32,8 +21,8 @@ export function sanitizeFileName(fileName: string): FileNameCheck {
   const dot = name.lastIndexOf('.')
   const extension = dot > 0 ? name.slice(dot) : ''
   const ext = extension.toLowerCase()
-  if (!SYNC_AUDIO_EXTENSIONS.includes(ext)) {
-    const allowed = SYNC_AUDIO_EXTENSIONS.join(', ')
+  if (!IMPORT_AUDIO_EXTENSIONS.includes(ext)) {
+    const allowed = IMPORT_AUDIO_EXTENSIONS.join(', ')
     return { ok: false, error: `Unsupported audio extension "${ext}". Allowed: ${allowed}` }
   }
   const stem = name

@@ -1,23 +1,12 @@
-import { EventEmitter, once } from 'node:events'
+import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { startTestServer } from '../../test/apiServer.ts'
-import { sendText } from './replies.ts'
-import type { Route } from './route.ts'
+import { slowChange } from '../../test/slowChange.ts'
 
 test('who ends the server can first let it answer the changes that were sent, but not for ever', async () => {
-  const events = new EventEmitter()
-  const change: Route = {
-    method: 'PUT',
-    path: '/api/change',
-    handle: async ({ response }) => {
-      const answer = once(events, 'answer')
-      events.emit('arrived')
-      await answer
-      sendText(response, 200, 'kept')
-    },
-  }
-  const { ask, changesSettled } = await startTestServer({ recordings: [], routes: [change] })
+  const { events, route } = slowChange()
+  const { ask, changesSettled } = await startTestServer({ recordings: [], routes: [route] })
   await changesSettled(60_000)
 
   const arrived = once(events, 'arrived')

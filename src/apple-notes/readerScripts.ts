@@ -1,4 +1,4 @@
-import { IMPORT_AUDIO_EXTENSIONS } from '../library/sources/audioFiles.ts'
+import { IMPORT_AUDIO_EXTENSIONS } from '../shared/audioExtensions.ts'
 import { APPLE_NOTES_EXPORT_FOLDER, FOLDER_SEPARATOR } from './noteFolders.ts'
 
 /**

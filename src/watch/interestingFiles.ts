@@ -1,4 +1,4 @@
-import { IMPORT_AUDIO_EXTENSIONS } from '../library/sources/audioFiles.ts'
+import { IMPORT_AUDIO_EXTENSIONS } from '../shared/audioExtensions.ts'
 
 const ENDINGS = ['.m4a', '.qta', '.db', '.db-wal', ...IMPORT_AUDIO_EXTENSIONS]
 

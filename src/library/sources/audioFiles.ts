@@ -4,19 +4,8 @@ import { createReadStream } from 'node:fs'
 import { stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../../filesystem/jsonFile.ts'
+import { IMPORT_AUDIO_EXTENSIONS } from '../../shared/audioExtensions.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-
-export const IMPORT_AUDIO_EXTENSIONS: readonly string[] = [
-  '.m4a',
-  '.mp4',
-  '.aac',
-  '.mp3',
-  '.wav',
-  '.amr',
-  '.ogg',
-  '.opus',
-  '.flac',
-]
 
 /** Hidden files are left out, and with them what is still being written under a hidden name. */
 export function isImportableAudioFile(name: string) {
