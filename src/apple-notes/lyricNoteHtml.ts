@@ -4,7 +4,7 @@ import { findBody, findEnd, isBlank } from './noteTitles.ts'
 import { escapeHtml, styledLineHtml } from './styledLineHtml.ts'
 
 /** Chords stand over their syllable only where every letter is as wide as the next. */
-export const CHORD_SHEET_FONT = 'Menlo'
+const CHORD_SHEET_FONT = 'Menlo'
 
 export const chordSheetLine = (inner: string) => `<div><font face="${CHORD_SHEET_FONT}">${inner}</font></div>`
 

@@ -20,10 +20,8 @@ type ComparedSignal = keyof typeof SCALES
 
 const COMPARED = Object.keys(SCALES) as ComparedSignal[]
 
-export const signalDistance = (
-  a: Pick<LyricSignals, ComparedSignal>,
-  b: Pick<LyricSignals, ComparedSignal>,
-) => Math.hypot(...COMPARED.map((name) => (a[name] - b[name]) / SCALES[name]))
+const signalDistance = (a: Pick<LyricSignals, ComparedSignal>, b: Pick<LyricSignals, ComparedSignal>) =>
+  Math.hypot(...COMPARED.map((name) => (a[name] - b[name]) / SCALES[name]))
 
 export interface LyricExample extends JudgedNote {
   signals: LyricSignals
