@@ -44,6 +44,10 @@ async function takeDailySnapshot() {
   }
 }
 
+/** The page asks for the library first of all, and finds it ready: it takes as long to make as the window to open. */
+const prepareLibrary = (port: number) =>
+  fetch(`http://127.0.0.1:${port}/api/recordings`, { method: 'HEAD' }).catch(() => {})
+
 /** Brings everything up, each part once what it needs is there. */
 export async function bootstrap(app: DesktopApp) {
   const { host } = app
@@ -64,8 +68,11 @@ export async function bootstrap(app: DesktopApp) {
   })
   // Before the window, which then shows at once that they go on.
   resumeInterruptedModelDownloads(interruptedModelDownloads(downloadLocalTitleModel))
+  const opened = createWindow(app)
+  // Both read the whole library, which would keep the window from opening.
   startWatcherAtLaunch(app)
-  await createWindow(app)
+  prepareLibrary(server.port)
+  await opened
   updater.start()
   takeDailySnapshot()
 }

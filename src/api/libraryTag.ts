@@ -16,9 +16,10 @@ const tickOf = (mtimeMs: number) => (mtimeMs % 1000 === 0 ? COARSE_CLOCK_TICK_MS
  */
 export function indexTag(dbPath: string, now = Date.now()) {
   try {
+    // An empty log holds no change: it's there while somebody only reads.
     const facts = [dbPath, `${dbPath}-wal`].map((path) => statSync(path, { throwIfNoEntry: false }))
-    if (facts.some((file) => file && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
-    return facts.map((file) => (file ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
+    if (facts.some((file) => file?.size && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
+    return facts.map((file) => (file?.size ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
   } catch {
     // Whoever opens it next says what keeps it shut.
     return null

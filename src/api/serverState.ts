@@ -17,6 +17,8 @@ export interface ServerState {
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
   readonly library: Library
+  /** The list of the library as it was last sent, for the next window that asks while it's still the same. */
+  listed?: { tag: string; json: Buffer }
   readonly takes: TakeRecorder
   readonly hooks: ApiHostHooks
   /** Refuses while the library was written by a newer version: the window then says that nothing was changed. */

@@ -69,7 +69,7 @@ test('what does not fit is the oldest memo, never what was made here', async () 
 
 test('a list that is still the same is not sent again', async () => {
   const recordings = [recordingOf('memo-1', { title: 'Quay' })]
-  const { ask, index } = await startLibrary(recordings)
+  const { ask, index, list } = await startLibrary(recordings)
   const listWith = (tag: string) => ask('/api/recordings', { headers: { 'If-None-Match': tag } })
   const settledTag = () =>
     vi.waitFor(async () => {
@@ -85,9 +85,11 @@ test('a list that is still the same is not sent again', async () => {
   ]
   for (const change of changes) {
     const tag = await settledTag()
+    const known = await list()
     expect((await listWith(tag)).status).toBe(304)
     change()
     expect((await listWith(tag)).status).toBe(200)
+    expect(await list()).not.toEqual(known)
   }
 })
 

@@ -47,11 +47,17 @@ async function sendLibrary({ server, request, response, url }: ApiCall) {
     response.writeHead(304, { ETag: tag }).end()
     return
   }
-  const json = server.withIndex((index) =>
-    libraryJson({ source: kind, ...listLibrary(index, records, limit) }),
-  )
-  if (tag !== null) response.setHeader('ETag', tag)
-  sendJsonBytes(response, 200, json)
+  if (tag === null || server.listed?.tag !== tag) {
+    // Two lists of a large library needn't be in memory at once.
+    delete server.listed
+    const json = server.withIndex((index) =>
+      libraryJson({ source: kind, ...listLibrary(index, records, limit) }),
+    )
+    if (tag === null) return sendJsonBytes(response, 200, json)
+    server.listed = { tag, json }
+  }
+  response.setHeader('ETag', tag)
+  sendJsonBytes(response, 200, server.listed.json)
 }
 
 async function sendRecording({ server, response }: ApiCall, record: VoiceMemoRecord) {
