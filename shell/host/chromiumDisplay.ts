@@ -20,12 +20,11 @@ function visitDisplay(number: string) {
     .resume()
     .unref()
   visit.write(HELLO)
-  return () => void visit.destroy()
 }
 
-/** The environment of a program with a window. Without a display it gets one in memory, which `leave` gives up. */
-export async function openDisplay(): Promise<{ env: NodeJS.ProcessEnv; leave: () => void }> {
-  if (hasDisplay()) return { env: process.env, leave: () => {} }
+/** The environment of a program with a window. Without a display it gets one in memory, for as long as this process runs. */
+export async function openDisplay(): Promise<NodeJS.ProcessEnv> {
+  if (hasDisplay()) return process.env
   // A first look at the display is no program's end yet, hence the seconds before it goes.
   const args = ['-displayfd', '3', '-terminate', '5', '-nolisten', 'tcp', '-screen', '0', '1440x900x24']
   const server = spawn('Xvfb', args, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'], detached: true })
@@ -37,5 +36,6 @@ export async function openDisplay(): Promise<{ env: NodeJS.ProcessEnv; leave: ()
   })
   answer.destroy()
   server.unref()
-  return { env: { ...process.env, DISPLAY: `:${number}` }, leave: visitDisplay(number) }
+  visitDisplay(number)
+  return { ...process.env, DISPLAY: `:${number}` }
 }

@@ -6,7 +6,7 @@ import { appVersion } from '../../src/app/buildInfo.ts'
 import { repoRoot } from '../../src/filesystem/repoRoot.ts'
 import { forkHelper } from '../../src/runtime/forkHelper.ts'
 import { runChild } from '../../src/runtime/runChild.ts'
-import { hasDisplay } from './chromiumDisplay.ts'
+import { hasDisplay, openDisplay } from './chromiumDisplay.ts'
 import { ChromiumWindow } from './chromiumWindow.ts'
 import type { FolderQuestion, ShellHost, ShellWindow, WindowOptions } from './shellHost.ts'
 
@@ -25,6 +25,10 @@ export function chromiumHost(): ShellHost {
   const applicationSupportFolder = join(homedir(), 'Library', 'Application Support')
   const events = new EventEmitter<{ allClosed: []; quit: [hold: () => void] }>()
   const windows = new Set<ChromiumWindow>()
+  // It opens while the app still loads.
+  const display = openDisplay()
+  // Told by the window.
+  display.catch(() => {})
   let dataFolder = namedDataFolder ?? join(applicationSupportFolder, 'pellucrane')
 
   async function exit(code: number) {
@@ -43,7 +47,7 @@ export function chromiumHost(): ShellHost {
   function openWindow(options: WindowOptions): ShellWindow {
     const profile = `${DATA_FOLDER_SWITCH}=${join(dataFolder, 'chromium')}`
     const others = switches.filter((argument) => !argument.startsWith(DATA_FOLDER_SWITCH))
-    const window = new ChromiumWindow(options, [...others, profile])
+    const window = new ChromiumWindow(options, [...others, profile], display)
     windows.add(window)
     window.onClosed(() => {
       if (Array.from(windows).every(({ isGone }) => isGone)) events.emit('allClosed')

@@ -1,7 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import type { Readable, Writable } from 'node:stream'
-import { openDisplay } from './chromiumDisplay.ts'
 import { chromiumPath } from './chromiumPath.ts'
 import { ChromiumPipe } from './chromiumPipe.ts'
 
@@ -30,9 +29,12 @@ export interface ChromiumProcess {
 }
 
 /** A Chromium of our own beside the user's. It ends with this process, however that ends. */
-export async function startChromium(flags: readonly string[]): Promise<ChromiumProcess> {
+export async function startChromium(
+  flags: readonly string[],
+  display: Promise<NodeJS.ProcessEnv>,
+): Promise<ChromiumProcess> {
   const isRoot = process.getuid?.() === 0
-  const { env, leave } = await openDisplay()
+  const env = await display
   const child: ChildProcess = spawn(chromiumPath(), [...FLAGS, ...(isRoot ? ROOT_FLAGS : []), ...flags], {
     env,
     stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
@@ -44,7 +46,6 @@ export async function startChromium(flags: readonly string[]): Promise<ChromiumP
     () => pipe.end(new Error('The window is closed')),
     (error) => pipe.end(error),
   )
-  gone.then(leave)
   const end = async () => {
     pipe.send('Browser.close').catch(() => {})
     const timer = setTimeout(() => child.kill('SIGKILL'), GOODBYE_MS)

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events'
+import { openDisplay } from './chromiumDisplay.ts'
 import { type PageNews, pageScript, TELL } from './chromiumPageScript.ts'
 import { type ChromiumProcess, startChromium } from './chromiumProcess.ts'
 import type { EditCommand, KeyPress, ShellWindow, WindowOptions } from './shellHost.ts'
@@ -22,12 +23,12 @@ export class ChromiumWindow implements ShellWindow {
   readonly #chromium: Promise<ChromiumProcess>
   readonly #page: Promise<Ask>
 
-  constructor(options: WindowOptions, flags: readonly string[]) {
+  constructor(options: WindowOptions, flags: readonly string[], display = openDisplay()) {
     this.#options = options
     // Painted until the page is there.
     const ground = `data:text/html,<body style="background:${encodeURIComponent(options.backgroundColor)}">`
     const size = `--window-size=${options.width},${options.height}`
-    this.#chromium = startChromium([...flags, size, `--app=${ground}`])
+    this.#chromium = startChromium([...flags, size, `--app=${ground}`], display)
     this.#page = this.#chromium.then((chromium) => this.#findPage(chromium))
     // Told by whoever asks the page for something.
     this.#page.catch(() => {})
