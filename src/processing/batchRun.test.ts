@@ -14,9 +14,10 @@ import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { RunControl } from '../runtime/runControl.ts'
+import { fileStemForSourceId } from '../shared/sourceIds.ts'
 import { unloadLocalTitleModel } from '../title/localModel.ts'
 import type { BatchRunProgress } from './batchProgress.ts'
-import { type BatchRunOptions, runBatchAnalyzeBySize } from './batchRun.ts'
+import { type BatchRunOptions, namedTake, runBatchAnalyzeBySize } from './batchRun.ts'
 
 const folder = makeTempFolder('batch-run-test-')
 const audio = (name: string) => join(folder, `${name}.m4a`)
@@ -164,4 +165,14 @@ test('a take whose sound cannot be read fails alone', async () => {
   expect(failures).toEqual(['a'])
   expect(result).toMatchObject({ okCount: 1, failedCount: 1, titleOkCount: 1, titleFailedCount: 1 })
   expect(stored('a')).toMatchObject({ heard: 'failed', title: null })
+})
+
+test.each([
+  ['memo', { rawMetadata: { ZENCRYPTEDTITLE: 'Low tide' }, title: '2026-03-05T20:15:00Z' }, 'Low tide'],
+  ['rec:1', { title: 'New Recording, Mar 5, 2026, 8:15 PM' }, undefined],
+  ['phone:1', { title: null }, 'phone-1'],
+])('%s is told by a name from its file only when it has no title', (sourceId, facts, currentTakeName) => {
+  const originalRelativePath = `${fileStemForSourceId(sourceId)}.m4a`
+  const take = namedTake(recordingOf(sourceId, { ...facts, originalRelativePath }))
+  expect(take.currentTakeName).toBe(currentTakeName)
 })

@@ -45,7 +45,8 @@ export interface BatchRunOptions {
 
 export function namedTake(recording: VoiceMemoRecord): NamedTake {
   const { sourceId, title, originalRelativePath } = recording
-  const takeName = voiceMemosName(recording) ?? takeFileName(originalRelativePath)
+  // The files of what was made in the app are named after their ids, which tell nobody anything.
+  const takeName = voiceMemosName(recording) ?? (title ? null : takeFileName(originalRelativePath))
   return {
     sourceId,
     ...(title && { currentTitle: title }),
