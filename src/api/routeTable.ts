@@ -2,6 +2,7 @@ import type { Route } from './route.ts'
 import { analyzeRoutes } from './routes/analyze.ts'
 import { appRoutes } from './routes/app.ts'
 import { appleNotesRoutes } from './routes/appleNotes.ts'
+import { appleNotesLibraryRoutes } from './routes/appleNotesLibrary.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { containerSyncRoutes } from './routes/containerSync.ts'
 import { editRoutes } from './routes/edits.ts'
@@ -11,6 +12,7 @@ import { libraryRoutes } from './routes/library.ts'
 import { lifecycleRoutes } from './routes/lifecycle.ts'
 import { microphoneRoutes } from './routes/microphone.ts'
 import { modelRoutes } from './routes/models.ts'
+import { notesExportRoutes } from './routes/notesExport.ts'
 import { notesImportRoutes } from './routes/notesImport.ts'
 import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
@@ -37,6 +39,8 @@ export const ROUTES: readonly Route[] = [
   ...profileRoutes,
   ...snapshotRoutes,
   ...appleNotesRoutes,
+  ...appleNotesLibraryRoutes,
+  ...notesExportRoutes,
   ...notesImportRoutes,
   ...containerSyncRoutes,
   ...voiceRoutes,
