@@ -12,6 +12,7 @@ import { setRecordingState } from '../../database/recordingState.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { withIndex } from '../../database/withIndex.ts'
+import { writeSettings } from '../../settings/settings.ts'
 import type { LyricsExportStatus } from '../../shared/notesExport.ts'
 
 interface HeldNote {
@@ -32,9 +33,9 @@ async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) 
   const { send } = await startTestServer({ recordings })
   const index = openServerIndex()
   for (const title of titles) storeSungTake(index, title, ['Low tide'])
-  const held = (): HeldNote[] => {
+  const held = (asIs = own): HeldNote[] => {
     const [{ folders }] = JSON.parse(readFileSync(join(notes.state, 'notes.json'), 'utf8'))
-    expect(folders[0]).toEqual({ name: 'Notes', notes: [own] })
+    expect(folders[0]).toEqual({ name: 'Notes', notes: [asIs] })
     return folders[1]?.notes ?? []
   }
   const exportAll = async () => {
@@ -49,7 +50,7 @@ async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) 
     )
   }
   const sendNote = (id: string, body?: unknown) => send('POST', `/api/recordings/${id}/export-note`, body)
-  return { ...notes, index, held, exportAll, sendNote }
+  return { ...notes, send, index, held, exportAll, sendNote }
 }
 
 test('a track has one note, whichever way its words go there, and the sound is in it', async () => {
@@ -111,6 +112,28 @@ test('what the user writes into a sent note stays, and a note that Notes made un
   updateUserTitle(index, 'Quay', 'Bell')
   expect(await exportAll()).toMatchObject({ updated: 1 })
   expect(held()).toMatchObject([written, { id: 'late', name: 'Bell' }])
+})
+
+test('a note that was edited here goes beside the user’s own, whatever happens to the two in Notes', async () => {
+  const { send, held, hold, exportAll } = await startSung(useNotes(OWN_ALONE), [])
+  writeSettings({ appleNotesSyncEnabled: true })
+  const sync = () => send('POST', '/api/apple-notes/sync')
+  await sync()
+  await send('POST', '/api/apple-notes/own/edit', { bodyText: 'Quay\nHigh tide' })
+  expect(await exportAll()).toMatchObject({ total: 1, created: 1 })
+  expect(await exportAll()).toMatchObject({ unchanged: 1 })
+  const [copy] = held()
+  expect(copy).toMatchObject({ name: 'Quay (via Pellucrane)', body: expect.stringContaining('High tide') })
+
+  const changed = {
+    ...own,
+    ...writtenNote('own', 'Quay\nNo tide'),
+    modificationDate: '2026-04-01T10:00:00.000Z',
+  }
+  hold([{ name: 'iCloud', folders: [{ name: 'Notes', notes: [changed] }] }])
+  await sync()
+  expect(await exportAll()).toMatchObject({ created: 1 })
+  expect(held(changed)).toMatchObject([{ name: copy?.name, body: copy?.body }])
 })
 
 test('a restore waits for an export, of which there is one at a time', async () => {
