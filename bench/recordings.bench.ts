@@ -17,7 +17,9 @@ export default [
       withLargeLibrary(async ({ index, store, origin }) => {
         const memos = new Database(syncedStoreDbPath(store), { readonly: true })
         try {
-          const list = async () => (await fetch(`${origin}/api/recordings?limit=${RECORDINGS}`)).arrayBuffer()
+          // The very same question would get the answer that was kept.
+          let limit = RECORDINGS
+          const list = async () => (await fetch(`${origin}/api/recordings?limit=${limit++}`)).arrayBuffer()
           const answer = JSON.parse(Buffer.from(await list()).toString('utf8'))
           return await fastestInTurns(ROUNDS, {
             ours: list,
