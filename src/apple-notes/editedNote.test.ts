@@ -99,12 +99,9 @@ test.each([
   ],
   ['above a gap', sheet('Tide\n\nla la\n', true), 'Sea\nla la\n', [null, italic, null], [null, 'Am', 'F']],
 ])('a new title %s moves no chord off its line', (_where, before, bodyText, marks, chords) => {
-  expect(editedNote(before, { title: 'Sea' })).toEqual({
-    title: 'Sea',
-    bodyText,
-    marks,
-    chords: { lines: chords, marks: null },
-  })
+  const edited = { title: 'Sea', bodyText, marks, chords: { lines: chords, marks: null } }
+  expect(editedNote(before, { title: 'Sea' })).toEqual(edited)
+  expect(editedNote(before, { title: 'Sea', bodyText: before.bodyText })).toEqual(edited)
 })
 
 test('a title that stays keeps its own formatting, and a text that came with one gets none by chance', () => {

@@ -30,7 +30,7 @@ function isCutFrom(title: string, firstLine: string) {
   return beginning !== '' && normalizeTitle(firstLine).startsWith(beginning)
 }
 
-const joined = (lines: readonly string[]) => lines.join('\n').replace(/[^\S\n]+$/, '')
+const joined = (lines: readonly string[]) => lines.with(-1, lines.at(-1)?.trimEnd() ?? '').join('\n')
 
 /** The first line becomes the title, as in Notes. */
 function withNewText(before: NoteText, bodyText: string, edit: AppleNoteEdit): NoteText {
@@ -58,14 +58,15 @@ function withNewTitle(before: NoteBeforeEdit, title: string, newText: string | u
   const isNew = normalizeTitle(title).toLowerCase() !== normalizeTitle(before.title).toLowerCase()
   const titles = isNew && !before.isTitleOurs ? [title] : [before.title, title]
   const linesBefore = linesOf(before.bodyText)
-  const written = newText === undefined ? linesBefore : linesOf(newText)
-  const over = newText === undefined ? chords?.lines : []
+  const isSameText = newText === undefined || newText === before.bodyText
+  const written = isSameText ? linesBefore : linesOf(newText)
+  const over = isSameText ? chords?.lines : []
   const bodyText = joined([title, ...written.slice(findBody(written, titles, over), findEnd(written, over))])
   const lines = linesOf(bodyText)
 
-  const moved = lines.length - findEnd(linesBefore, chords?.lines)
-  // Of a text that came along, nobody knows which line was which before.
-  const isKnown = newText === undefined || moved === 0 || moved === 1
+  const moved = lines.length - findEnd(linesBefore, over)
+  // Of another text that came along, nobody knows which line was which before.
+  const isKnown = isSameText || moved === 0 || moved === 1
   const followed = (entries: readonly unknown[] | null | undefined) =>
     lines.map((line, at) => {
       if (at > 0) return isKnown ? entries?.[at - moved] : null
