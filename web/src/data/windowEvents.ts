@@ -8,6 +8,8 @@ export const TUNER_EVENT = 'pellucrane:tuner'
 export const NEW_RECORDING_EVENT = 'pellucrane:new-recording'
 export const CONTACT_SUPPORT_EVENT = 'pellucrane:contact-support'
 export const SETTINGS_SAVED_EVENT = 'pellucrane:settings-saved'
+/** The profile is another one, and the window is about to begin anew. */
+export const RESTORED_EVENT = 'pellucrane:restored'
 export const SETTINGS_TAB_EVENT = 'pellucrane:settings-tab'
 export const SETTINGS_TAB_SHOWN_EVENT = 'pellucrane:settings-tab-shown'
 export const SETUP_PREVIEW_EVENT = 'pellucrane:setup-preview'

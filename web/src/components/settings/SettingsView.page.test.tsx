@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { StoredSettings } from '#shared/settings.ts'
-import { NEW_RECORDING_EVENT, SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { NEW_RECORDING_EVENT, RESTORED_EVENT, SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 
 const tab = (name: string) => page.getByRole('tab', { name })
@@ -63,6 +63,24 @@ test('a save that is refused says why, and is tried again until it goes through'
   await expect.element(status).toHaveTextContent('Saved.')
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
   expect(server.settings.preserveIncomingTitles).toBe(false)
+})
+
+test('what was switched off in another window stays off', async () => {
+  const server = await openSettings()
+  server.settings = { usageAnalyticsEnabled: false }
+  dispatchEvent(new Event('focus'))
+  await userEvent.click(tick('Auto-play on click'))
+  await expect.element(status).toHaveTextContent('Saved.')
+  expect(server.settings).toMatchObject({ usageAnalyticsEnabled: false, autoPlayOnClick: true })
+})
+
+test('restored settings aren’t overwritten by those that were on screen', async () => {
+  const server = await openSettings()
+  await userEvent.click(tick('Auto-play on click'))
+  sayOnWindow(RESTORED_EVENT)
+  dispatchEvent(new Event('beforeunload'))
+  await userEvent.click(back)
+  expect(server.edits).toEqual([])
 })
 
 test('settings that can’t be read are never written', async () => {

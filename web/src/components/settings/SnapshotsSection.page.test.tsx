@@ -63,12 +63,20 @@ test('a snapshot is saved, and one is deleted once the user has said so', async 
 })
 
 test('a restore that is refused says why, and the window stays as it is', async () => {
-  const { server } = await openBackups([TUESDAY])
+  const { server, keep } = await openBackups([TUESDAY])
   server.refuseNext('snapshots/tuesday/restore')
   await userEvent.click(button('Restore…'))
   await userEvent.click(button('Restore'))
   await expect.element(panel.getByRole('alert')).toHaveTextContent('No')
   await expect.element(button('Restore…')).toBeEnabled()
+
+  // Another window has deleted it.
+  keep([])
+  server.refuseNext('snapshots/tuesday')
+  await userEvent.click(button('Delete…'))
+  await userEvent.click(button('Delete'))
+  await expect.element(panel).toHaveTextContent('No snapshots yet.')
+  await expect.element(panel.getByRole('alert')).toHaveTextContent('No')
 })
 
 test('one from a damaged library says what it can’t bring back', async () => {

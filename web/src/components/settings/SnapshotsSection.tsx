@@ -10,6 +10,7 @@ import {
   restoreSnapshotById,
 } from '../../data/api/snapshots.ts'
 import { compactSizeLabel } from '../../data/byteLabels.ts'
+import { RESTORED_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { Button } from '../controls/Button.tsx'
 import { ConfirmPrompt } from '../controls/ConfirmPrompt.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
@@ -45,6 +46,8 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
     try {
       await action()
     } catch (reason) {
+      // The list may be why: another window has deleted one, or a restore that failed has saved one.
+      await load()
       setError(errorMessage(reason))
     }
     setUnderWay(null)
@@ -70,6 +73,7 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
     if (kind === 'delete') return run('delete', () => deleteSnapshotById(id).then(load))
     return run(id, async () => {
       await restoreSnapshotById(id)
+      sayOnWindow(RESTORED_EVENT)
       window.location.reload()
     })
   }

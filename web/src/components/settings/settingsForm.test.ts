@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { SettingsResponse, StoredSettings } from '#shared/settings.ts'
-import { formAfterSave, formFrom, isUnsaved, patchFrom } from './settingsForm.ts'
+import { formAfterNews, formAfterSave, formFrom, isUnsaved, patchFrom } from './settingsForm.ts'
 
 /** As the server answers for these settings. */
 const answer = (stored: StoredSettings = {}): SettingsResponse => ({
@@ -70,4 +70,13 @@ test('a save takes over what the server made of it, but nothing that was changed
   const now = { ...sent, autoPlayOnClick: false, profile: { ...sent.profile, links: [''] } }
   const reply = answer({ importFolderPath: '/Users/ada/Voice', autoPlayOnClick: true, whisperModel: 'tiny' })
   expect(formAfterSave(now, sent, reply)).toEqual({ ...now, importFolderPath: '/Users/ada/Voice' })
+})
+
+test('what another window has changed is taken over, but not over what is being typed here', () => {
+  const held = answer({ profile: PROFILE })
+  const news = answer({ profile: { ...PROFILE, firstName: 'Eve' }, usageAnalyticsEnabled: false })
+  const opened = formFrom(held)
+  expect(formAfterNews(opened, held, news)).toEqual(formFrom(news))
+  const typed = { ...opened, profile: { ...opened.profile, links: [...PROFILE.links, ''] } }
+  expect(formAfterNews(typed, held, news)).toEqual({ ...typed, usageAnalyticsEnabled: false })
 })

@@ -68,9 +68,23 @@ export function isUnsaved(form: SettingsForm, settings: SettingsResponse) {
 /** These stay as the user left them: a profile is kept without the empty field that they may just be about to fill. */
 const TAKEN_ON_OPENING: readonly (keyof SettingsForm)[] = ['whisperModel', 'transcribeBackend', 'profile']
 
+const withKeysOf = (form: SettingsForm, other: SettingsForm, keys: (keyof SettingsForm)[]): SettingsForm => ({
+  ...form,
+  ...Object.fromEntries(keys.map((key) => [key, other[key]])),
+})
+
 /** The form after a save: what was changed meanwhile stays, and is saved next. */
-export function formAfterSave(now: SettingsForm, sent: SettingsForm, reply: SettingsResponse): SettingsForm {
+export function formAfterSave(now: SettingsForm, sent: SettingsForm, reply: SettingsResponse) {
   const held = formFrom(reply)
   const taken = KEYS(held).filter((key) => !TAKEN_ON_OPENING.includes(key) && now[key] === sent[key])
-  return { ...now, ...Object.fromEntries(taken.map((key) => [key, held[key]])) }
+  return withKeysOf(now, held, taken)
+}
+
+const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
+/** The form once another window has changed the settings: what the user is at in this one stays. */
+export function formAfterNews(now: SettingsForm, held: SettingsResponse, news: SettingsResponse) {
+  const [before, after] = [formFrom(held), formFrom(news)]
+  const taken = KEYS(after).filter((key) => isSame(now[key], before[key]) && !isSame(before[key], after[key]))
+  return withKeysOf(now, after, taken)
 }

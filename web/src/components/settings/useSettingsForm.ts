@@ -1,11 +1,19 @@
 import { useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SettingsResponse } from '#shared/settings.ts'
-import { saveSettings } from '../../data/api/settings.ts'
+import { fetchSettings, saveSettings } from '../../data/api/settings.ts'
+import { onWindowEvent, RESTORED_EVENT } from '../../data/windowEvents.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { notifySettingsSaved } from '../../state/settings.tsx'
-import { formAfterSave, formFrom, isUnsaved, patchFrom, type SettingsForm } from './settingsForm.ts'
+import {
+  formAfterNews,
+  formAfterSave,
+  formFrom,
+  isUnsaved,
+  patchFrom,
+  type SettingsForm,
+} from './settingsForm.ts'
 import type { StatusLine } from './useStatusLine.ts'
 
 /** So long after the last change. */
@@ -14,11 +22,11 @@ const SAVE_AFTER_MS = 500
 /** The settings while they are on screen. Whatever is changed is saved by itself, until it's saved. */
 export function useSettingsForm(opened: SettingsResponse, { setMessage, setError }: StatusLine) {
   const { sendEdit, showUnsaved } = useLibrary()
-  const [settings, setSettings] = useState(opened)
-  const [form, setForm] = useState(() => formFrom(opened))
+  const [{ settings, form }, setShown] = useState(() => ({ settings: opened, form: formFrom(opened) }))
   const [isSaving, setSaving] = useState(false)
   const lastSave = useRef({ form: null as SettingsForm | null, hasFailed: false })
   const isGone = useRef(false)
+  const isRestored = useRef(false)
   const mustSave = isUnsaved(form, settings)
 
   /** Where the user is by then. */
@@ -35,14 +43,14 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
   }
 
   const save = useStableCallback(async () => {
+    if (isRestored.current) return
     setSaving(true)
     setMessage(null)
     // Tried again and again, a save that's refused would make its reason blink.
     if (!lastSave.current.hasFailed) setError(null)
     try {
       const reply = await send()
-      setSettings(reply)
-      setForm((now) => formAfterSave(now, form, reply))
+      setShown((now) => ({ settings: reply, form: formAfterSave(now.form, form, reply) }))
       if (lastSave.current.hasFailed) setError(null)
       setMessage('Saved. New transcribe runs use these settings immediately.')
       lastSave.current.hasFailed = false
@@ -62,7 +70,7 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
 
   /** What was changed a moment ago isn't lost with the screen. */
   const leave = useStableCallback(() => {
-    if (!mustSave || lastSave.current.form === form) return
+    if (!mustSave || isRestored.current || lastSave.current.form === form) return
     send().catch(tellFailure)
   })
   useEffect(() => {
@@ -75,6 +83,25 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
     }
   }, [leave])
 
-  const change = (news: Partial<SettingsForm>) => setForm((now) => ({ ...now, ...news }))
+  useEffect(() => {
+    // Since a save says them all, it must know what another window has changed. In turn with the saves, so it's the latest.
+    const readAgain = () =>
+      void sendEdit(fetchSettings).then(
+        (news) => setShown((now) => ({ settings: news, form: formAfterNews(now.form, now.settings, news) })),
+        () => {},
+      )
+    window.addEventListener('focus', readAgain)
+    // These are the settings that the restore has replaced.
+    const stopListening = onWindowEvent(RESTORED_EVENT, () => {
+      isRestored.current = true
+    })
+    return () => {
+      window.removeEventListener('focus', readAgain)
+      stopListening()
+    }
+  }, [sendEdit])
+
+  const change = (news: Partial<SettingsForm>) =>
+    setShown((now) => ({ ...now, form: { ...now.form, ...news } }))
   return { settings, form, change, isSaving }
 }
