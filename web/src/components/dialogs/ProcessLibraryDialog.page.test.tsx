@@ -62,11 +62,12 @@ test('a share of the library is processed, held and stopped, and the dialog may 
   await userEvent.click(chip)
   await expect.element(page.getByRole('radio', { name: '25%' })).toBeChecked()
   await expect.element(button('Pause')).toHaveFocus()
-  setRun({ ...RUN, state: 'paused' })
+  // The server says so only afterwards: the next look at the run would change the button before it's pressed.
   await userEvent.keyboard('{Enter}')
+  setRun({ ...RUN, state: 'paused' })
   await expect.element(button('Resume')).toHaveFocus()
-  setRun({ ...RUN, state: 'cancelled' })
   await userEvent.click(button('Cancel run'))
+  setRun({ ...RUN, state: 'cancelled' })
   await expect.element(dialog).toHaveTextContent('Stopping the current take. Finished takes are kept.')
   await userEvent.click(button('Pause'), { force: true })
   expect(server.edits.slice(1)).toEqual([
@@ -79,6 +80,17 @@ test('a share of the library is processed, held and stopped, and the dialog may 
   // Not on what would begin the next run.
   await expect.element(button('Close').last()).toHaveFocus()
   await expect.element(chip).not.toBeInTheDocument()
+})
+
+test('a run that another window has begun is followed, with the share that it works on', async () => {
+  const { server, setRun } = await openLibrary()
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(button('Process Library…'))
+  server.refuseNext('analyze')
+  setRun(RUN)
+  await userEvent.click(button('Process Files'))
+  await expect.element(dialog).toHaveTextContent('Transcribing 3 of 12')
+  await expect.element(page.getByRole('radio', { name: '25%' })).toBeChecked()
 })
 
 test('an empty library has nothing to process', async () => {

@@ -2,7 +2,6 @@ import { Pause, Play, X } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { formatBytes } from '#shared/formatBytes.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
-import type { AnalyzeRunChoice } from '../../data/api/analyze.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useLibrary } from '../../state/library.tsx'
@@ -18,7 +17,9 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
   const { state } = useLibrary()
   const run = useSharedAnalyzeRun()
   const { analyzing, message, start } = run
-  const [{ percent, force }, setChoice] = useState<AnalyzeRunChoice>(analyzing ? run : USUAL_CHOICE)
+  const [choice, setChoice] = useState(USUAL_CHOICE)
+  // The run may be another one than was asked for here: there is one at a time.
+  const { percent, force } = analyzing ? run : choice
   const next = useRef<HTMLButtonElement>(null)
   const close = useRef<HTMLButtonElement>(null)
 
