@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import type { StartupResponse, StartupVerdict } from '#shared/startup.ts'
-import { completeFirstUse } from '../../data/api/setup.ts'
 import { fetchStartup } from '../../data/api/startup.ts'
 import { useLibrary } from '../../state/library.tsx'
+import { finishSetup } from './finishSetup.ts'
 import { checkFirstUse, onboardingFromCheck, onboardingOnStartup } from './firstUse.ts'
 import { initialOnboardingState, rememberSetupDone } from './onboarding.ts'
 
@@ -33,8 +33,7 @@ export function useOnboarding() {
 
   const complete = async (libraryPercent: LibraryPercent | null) => {
     rememberSetupDone()
-    // Who has come this far isn't kept in setup by a request that failed.
-    await completeFirstUse(libraryPercent).catch(() => {})
+    await finishSetup(libraryPercent)
     setOnboarding('done')
     reload()
   }
