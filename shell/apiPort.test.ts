@@ -1,4 +1,3 @@
-import { once } from 'node:events'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import { expect, onTestFinished, test } from 'vitest'
@@ -25,7 +24,7 @@ async function start(folder: string) {
 async function take(port: number) {
   const server = createServer().listen(port, '127.0.0.1')
   onTestFinished(() => void server.close())
-  await Promise.race([once(server, 'listening'), once(server, 'error').catch(() => {})])
+  await new Promise((resolve) => server.once('listening', resolve).once('error', resolve))
 }
 
 test('the page keeps its address from start to start, and gets another only when that is taken', async () => {
