@@ -2,6 +2,7 @@ import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { columnsOf } from '../database/columns.ts'
 import { jsonList, jsonObject } from '../database/json.ts'
 import type { NoteChords, NoteMarks } from '../shared/appleNote.ts'
+import { normalizeMarks } from '../shared/textMarks.ts'
 
 /** A table of this folder's own, made when a working version first has something for it. */
 interface FormattingTable {
@@ -12,19 +13,19 @@ interface FormattingTable {
 const MARKS: FormattingTable = { name: 'apple_note_marks', column: 'marks' }
 const CHORDS: FormattingTable = { name: 'apple_note_chords', column: 'chords' }
 
-// A damaged row stands for no formatting: the words don't depend on it.
+// What is damaged stands for no formatting: the words don't depend on it.
 
-const marksFrom = (json: unknown) => {
-  const marks = jsonList(json)
-  return marks.length ? (marks as NoteMarks) : null
-}
+const marksOf = (lines: readonly unknown[]): NoteMarks | null =>
+  lines.length ? lines.map((marks) => normalizeMarks(marks, Infinity) ?? null) : null
+
+const marksFrom = (json: unknown) => marksOf(jsonList(json))
 
 function chordsFrom(json: unknown): NoteChords | null {
   const { lines, marks } = jsonObject(json) ?? {}
   if (!Array.isArray(lines)) return null
   return {
     lines: lines.map((line: unknown) => (typeof line === 'string' ? line : null)),
-    marks: Array.isArray(marks) ? (marks as NoteMarks) : null,
+    marks: Array.isArray(marks) ? marksOf(marks) : null,
   }
 }
 

@@ -77,6 +77,8 @@ test('styles and chords lie beside the words, until an edit leaves none', () => 
   expect(readAllNoteMarks(index)).toEqual(new Map([[noteId, marks]]))
   expect(readNoteChords(index, noteId)).toEqual({ lines: [null, 'Am'], marks: null })
 
+  index.exec(`UPDATE apple_note_marks SET marks = '[5,[null,{"start":0,"end":2,"style":"bold"}]]'`)
+  expect(readNoteMarks(index, noteId)).toEqual([null, marks[0]])
   index.exec(
     `UPDATE apple_note_marks SET marks = '{'; UPDATE apple_note_chords SET chords = '{"lines":"Am"}'`,
   )
