@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser'
 import type { AnalyzeRunSnapshot, AnalyzeRunSummary } from '#shared/analyzeRun.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const dialog = page.getByRole('dialog', { name: 'Process Library' })
@@ -31,7 +32,9 @@ async function openLibrary(totalAudioBytes = 1_000_000) {
     server.replies['GET analyze/status'] = { run }
   }
   server.replies['GET recordings'] = {
-    recordings: server.recordings,
+    // Both were listened to, one of them has a title too.
+    recordings: [wireRecording({ suggestedTitle: 'Night drive' }), wireRecording({ id: 'B' })],
+    analyzedCount: 2,
     totalAudioBytes,
     totalAudioBytesLabel: '976.6 KB',
   }
@@ -91,6 +94,7 @@ test('a run that another window has begun is followed, with the share that it wo
   await userEvent.click(button('Process Files'))
   await expect.element(dialog).toHaveTextContent('Transcribing 3 of 12')
   await expect.element(page.getByRole('radio', { name: '25%' })).toBeChecked()
+  await expect.element(dialog).toHaveTextContent('1 transcribed so far')
 })
 
 test('an empty library has nothing to process', async () => {

@@ -2,6 +2,7 @@ import { Pause, Play, X } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { formatBytes } from '#shared/formatBytes.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
+import { isProcessed } from '../../data/processed.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useLibrary } from '../../state/library.tsx'
@@ -20,6 +21,8 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
   const [choice, setChoice] = useState(USUAL_CHOICE)
   // The run may be another one than was asked for here: there is one at a time.
   const { percent, force } = analyzing ? run : choice
+  // Those that were only listened to, as a run does first with all it works on, have no words yet.
+  const finishedCount = state.recordings.filter(isProcessed).length
   const next = useRef<HTMLButtonElement>(null)
   const close = useRef<HTMLButtonElement>(null)
 
@@ -94,7 +97,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
 
       <footer className="flex min-h-14 items-center justify-end gap-2 border-t border-line px-4">
         <p className="flex-1 text-small text-soft">
-          {state.analyzedCount > 0 && `${state.analyzedCount} transcribed so far`}
+          {finishedCount > 0 && `${finishedCount} transcribed so far`}
         </p>
         {analyzing ? (
           <RunButtons next={next} />
