@@ -21,6 +21,8 @@ export interface SnapshotSummary {
 export interface SnapshotList {
   folder: string
   defaultFolder: string
+  /** The user chose it, and it isn't there: its drive may be somewhere else just now, with all snapshots. */
+  isFolderMissing?: true
   /** The newest first. */
   snapshots: SnapshotSummary[]
 }

@@ -1,5 +1,5 @@
 import { EventEmitter, once } from 'node:events'
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -78,6 +78,17 @@ test('snapshots are listed, restored and deleted; what is none is told', async (
     body: { code: 'too_new' },
   })
   expect(title()).toBe('Tuesday')
+})
+
+test('a folder of the user’s that is away is told from one without snapshots', async () => {
+  const { send } = await startTestServer({ recordings: [] })
+  const folder = join(WORKBENCH_HOME, 'drive')
+  mkdirSync(folder)
+  await send('PUT', '/api/settings', { snapshotFolderPath: folder })
+  const list = { folder, defaultFolder: DEFAULT_SNAPSHOTS_DIR, snapshots: [] }
+  expect((await send('GET', '/api/snapshots')).body).toEqual(list)
+  rmdirSync(folder)
+  expect((await send('GET', '/api/snapshots')).body).toEqual({ ...list, isFolderMissing: true })
 })
 
 test('what was recorded, renamed, sorted and deleted since is undone, and is whole in the snapshot that undoes that', async () => {

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { isLyricsExportRunning } from '../../apple-notes/lyricsExport.ts'
 import { NewerLibraryError } from '../../database/open.ts'
@@ -30,6 +31,7 @@ function sendSnapshots({ response }: ApiCall) {
   const list: SnapshotList = {
     folder,
     defaultFolder: DEFAULT_SNAPSHOTS_DIR,
+    ...(folder !== DEFAULT_SNAPSHOTS_DIR && !existsSync(folder) && { isFolderMissing: true }),
     snapshots: listSnapshots(folder),
   }
   sendJson(response, 200, list)

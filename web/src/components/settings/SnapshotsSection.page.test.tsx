@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import type { SnapshotSummary } from '#shared/snapshots.ts'
+import type { SnapshotList, SnapshotSummary } from '#shared/snapshots.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { requestSettingsTab } from './settingsTabs.ts'
@@ -25,8 +25,9 @@ const TUESDAY = {
 
 async function openBackups(snapshots: SnapshotSummary[]) {
   const { server } = await openWindow()
-  const keep = (list: SnapshotSummary[], folder = '/home/snapshots') => {
-    server.replies['GET snapshots'] = { folder, defaultFolder: '/home/snapshots', snapshots: list }
+  const keep = (list: SnapshotSummary[], elsewhere?: Partial<SnapshotList>) => {
+    const folder = '/home/snapshots'
+    server.replies['GET snapshots'] = { folder, defaultFolder: folder, snapshots: list, ...elsewhere }
   }
   keep(snapshots)
   requestSettingsTab('backups')
@@ -94,9 +95,11 @@ test('snapshots are kept where the user says, or in the app’s own folder', asy
   await userEvent.click(button('Choose folder…'))
   await expect.element(button('Choose folder…')).toBeEnabled()
   server.replies['POST dialog/folder'] = { path: '/Volumes/Backup' }
-  keep([], '/Volumes/Backup')
+  keep([], { folder: '/Volumes/Backup', isFolderMissing: true })
   await userEvent.click(button('Choose folder…'))
   await expect.element(panel).toHaveTextContent('Kept in /Volumes/Backup')
+  // Its drive was taken out at once: that's not the same as having none.
+  await expect.element(panel).toHaveTextContent('This folder isn’t there.')
   keep([])
   await userEvent.click(button('Use default folder'))
   await expect.element(panel).toHaveTextContent('Kept in /home/snapshots')

@@ -115,7 +115,13 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
           {error}
         </p>
       )}
-      {list?.snapshots.length === 0 && <p className="text-soft">No snapshots yet.</p>}
+      {list?.snapshots.length === 0 && (
+        <p className="text-soft">
+          {list.isFolderMissing
+            ? 'This folder isn’t there. If it’s on another drive, connect that drive to see its snapshots.'
+            : 'No snapshots yet.'}
+        </p>
+      )}
       {list !== null && list.snapshots.length > 0 && (
         <ul
           aria-label="Snapshots"
