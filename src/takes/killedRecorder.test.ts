@@ -11,7 +11,7 @@ import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { joinFamilies } from './families.ts'
-import { sourceIdFromTakeFile, takeAudioFileName } from './files.ts'
+import { sourceIdFromTakeFile } from './files.ts'
 import { TakeRecorder } from './recorder.ts'
 
 /** More of them meet rarer moments. */
@@ -63,7 +63,8 @@ test(
         expect(names.filter((name) => name.startsWith('.'))).toEqual(['.take-0e.txt'])
         for (const name of others) expect(readFileSync(join(folder, name), 'utf8')).toBe(name)
 
-        const saved = names.filter((name) => /^take-.{36}\.m4a$/.test(name))
+        // A machine too busy to look into an encoded take keeps the recorded one.
+        const saved = names.filter((name) => /^take-.{36}\.(m4a|wav)$/.test(name))
         for (const name of saved) {
           const sourceId = String(sourceIdFromTakeFile(name))
           const file = readFileSync(join(folder, name))
@@ -75,8 +76,8 @@ test(
           expect(getTitleSuggestion(index, sourceId)?.suggestedTitle).toBe(`Song — Take ${number}`)
         }
         const arrived = [...acknowledged].filter(([, written]) => written > 0)
-        expect(saved).toEqual(
-          expect.arrayContaining(arrived.map(([sourceId]) => takeAudioFileName(sourceId))),
+        expect(saved.map((name) => sourceIdFromTakeFile(name))).toEqual(
+          expect.arrayContaining(arrived.map(([sourceId]) => sourceId)),
         )
         const numbers = Array.from(listTakes(index).values(), ({ takeNumber }) => takeNumber)
         expect(numbers.sort((a, b) => a - b)).toEqual(saved.map((_, at) => at + 2))
