@@ -65,6 +65,8 @@ test('an own run tells its end once, and nothing of the one before', async () =>
 test.each([
   [DONE, LAST],
   ['The disk is full', runOf({ active: false, state: 'failed', error: 'The disk is full' })],
+  // The server was restarted.
+  ['Transcribe stopped', null],
 ])('a run that this window did not begin is followed to its end: %s', async (message, end) => {
   const { server, refresh, follower } = followServer(runOf({}))
   await follower.takeUp()

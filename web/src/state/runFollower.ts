@@ -72,12 +72,13 @@ export class RunFollower {
 
   look = async () => {
     const run = await fetchAnalyzeStatus()
-    if (!run || !this.shown.get().analyzing) return
+    if (!this.shown.get().analyzing) return
     // While the own one begins, that's still the last run; at its end, the reply is on its way.
-    if (!run.active && this.#awaitsReply) return
-    this.#showRun(run)
-    if (!run.active)
-      this.#end(run.result ? runResultSummary(run.result) : (run.error ?? 'Transcribe stopped'))
+    if (!run?.active && this.#awaitsReply) return
+    if (run) this.#showRun(run)
+    // A server that was restarted knows of none.
+    if (!run?.active)
+      this.#end(run?.result ? runResultSummary(run.result) : (run?.error ?? 'Transcribe stopped'))
   }
 
   start = async (choice: AnalyzeRunChoice) => {
