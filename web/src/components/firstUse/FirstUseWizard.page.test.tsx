@@ -24,6 +24,7 @@ async function openWizard(settings: StoredSettings = {}, { downloaded = true } =
   })
   const onComplete = vi.fn()
   const place = document.body.appendChild(document.createElement('div'))
+  place.className = 'h-full'
   const root = createRoot(place)
   onTestFinished(() => {
     root.unmount()
@@ -68,6 +69,16 @@ test('whoever never chose sends problem reports only once Next has shown them th
   await next.click()
   await expect.element(step('Voice Memos')).toBeVisible()
   expect(saved()).toEqual([{ diagnosticsEnabled: true }])
+})
+
+test('what may be sent is in sight in the smallest window, also while the models arrive', async () => {
+  await page.viewport(800, 560)
+  onTestFinished(() => page.viewport(1280, 840))
+  await openWizard({}, { downloaded: false })
+  await next.click()
+  await expect.element(page.getByText('Downloading in the background')).toBeVisible()
+  await expect.element(reports).toBeInViewport({ ratio: 1 })
+  await expect.element(usage).toBeInViewport({ ratio: 1 })
 })
 
 test('a no to reports is saved at once, and stays', async () => {

@@ -209,7 +209,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   return (
     <main className="flex h-full flex-col">
       <div key={step} className="min-h-0 flex-1 overflow-auto">
-        <div className={mergeClassNames(column, 'py-14', step === 'welcome' && 'py-8')}>
+        <div className={mergeClassNames(column, 'py-14 short:py-3', step === 'welcome' && 'py-8')}>
           {step === 'welcome' && (
             <p className="mb-8 flex items-center gap-3 text-title font-semibold">
               <AppLogo className="size-10" />
@@ -226,7 +226,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
             aria-valuemin={1}
             aria-valuemax={FIRST_USE_STEPS.length}
             aria-valuenow={number}
-            className="mt-3 mb-8 flex gap-1"
+            className="mt-3 mb-8 flex gap-1 short:mb-4"
           >
             {FIRST_USE_STEPS.map(({ key }, place) => (
               <span

@@ -26,7 +26,7 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
   const isRunning = percent !== null
 
   return (
-    <li className="rounded-panel border border-line bg-surface px-4 py-3">
+    <li className="rounded-panel border border-line bg-surface px-4 py-3 short:py-2">
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
           <p className="font-semibold">{label}</p>

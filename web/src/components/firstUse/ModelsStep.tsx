@@ -6,7 +6,7 @@ import { useSetupText } from './setupWordsInForce.ts'
 
 const LOOK = {
   ...CALM_LOOK,
-  heading: 'mt-8 border-t border-line pt-6 font-semibold',
+  heading: 'mt-8 border-t border-line pt-6 font-semibold short:mt-3 short:pt-3',
   headingId: CONSENT_HEADING_ID,
   underHeading: 'text-soft',
   afterControl: 'text-small text-soft',
