@@ -1,3 +1,4 @@
+import { isDiskFull } from '../filesystem/isDiskFull.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { BodyTooLargeError } from './bodies.ts'
 import { sendError } from './replies.ts'
@@ -14,6 +15,7 @@ export const answerFailures =
       if (call.response.headersSent || error instanceof BodyTooLargeError) throw error
       // A library that this version mustn't touch is never the request's fault.
       const isShut = call.server.startup.kind === 'newer-profile'
-      sendError(call.response, isShut ? 500 : status, errorMessage(error))
+      const message = isDiskFull(error) ? 'The disk is full.' : errorMessage(error)
+      sendError(call.response, isShut ? 500 : status, message)
     }
   }

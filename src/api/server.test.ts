@@ -121,6 +121,17 @@ test('an answer that breaks off is seen to, and the server goes on', async () =>
   expect((await ask('/api/edition')).status).toBe(200)
 })
 
+test('a full disk is told in words, since the window shows them', async () => {
+  const full = () => {
+    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
+  }
+  const { ask } = await startTestServer({
+    recordings: [],
+    routes: [trial('full', answerFailures(500, full))],
+  })
+  expect(await (await ask('/api/trial/full')).json()).toEqual({ error: 'The disk is full.' })
+})
+
 test('a port that is taken is refused', async () => {
   const { port } = await startTestServer({ recordings: [] })
   await expect(startApiServer(port)).rejects.toThrow('EADDRINUSE')
