@@ -12,6 +12,9 @@ vi.mock('../../data/api/library.ts', { spy: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const panel = page.getByRole('tabpanel', { name: 'Archive' })
 
+/** No line has room for it, and nowhere can it be broken. */
+const ELSEWHERE = `Else${'where'.repeat(40)}`
+
 const archived = (id: string, day: number, audioAvailable = true) =>
   wireRecording({
     id,
@@ -27,7 +30,7 @@ async function openArchive() {
     wireRecording({ id: 'A' }),
     archived('River', 1),
     archived('Harbour', 3),
-    archived('Elsewhere', 2, false),
+    archived(ELSEWHERE, 2, false),
   ])
   requestSettingsTab('archive')
   sayOnWindow(SETTINGS_EVENT)
@@ -42,11 +45,12 @@ test('what was archived is put back one by one or several at once', async () => 
       .getByRole('listitem')
       .elements()
       .map((row) => row.querySelector('p')?.textContent)
-  expect(titles()).toEqual(['Harbour', 'Elsewhere', 'River'])
+  expect(titles()).toEqual(['Harbour', ELSEWHERE, 'River'])
+  await expect.element(button(`Restore ${ELSEWHERE}`)).toBeInViewport({ ratio: 1 })
   await userEvent.click(page.getByRole('checkbox', { name: 'Select River' }))
   await userEvent.click(page.getByRole('checkbox', { name: 'Select Harbour' }))
   await expect.element(panel).toHaveTextContent('2 of 3 selected')
-  await userEvent.dblClick(button('Restore Elsewhere'))
+  await userEvent.dblClick(button(`Restore ${ELSEWHERE}`))
   await expect.element(panel).toHaveTextContent('2 archived')
 
   await userEvent.click(page.getByRole('checkbox', { name: 'Select all archived takes' }))
@@ -59,7 +63,7 @@ test('one take is heard at a time, until it is put back or the tab is left', asy
   await openArchive()
   const audio = panel.element().querySelector('audio')
   const isQuiet = () => expect.poll(() => audio?.paused).toBe(true)
-  await expect.element(button('Play Elsewhere')).toBeDisabled()
+  await expect.element(button(`Play ${ELSEWHERE}`)).toBeDisabled()
   await userEvent.click(button('Play River'))
   await userEvent.click(button('Play Harbour'))
   await expect.element(button('Pause Harbour')).toBeVisible()

@@ -18,7 +18,7 @@ export function SettingsSection({ title, Icon, helpId, about, children }: Settin
     <section
       aria-labelledby={id}
       data-help={helpId}
-      className="grid gap-2 border-line py-5 not-first:border-t"
+      className="grid grid-cols-1 gap-2 border-line py-5 not-first:border-t"
     >
       <h2 id={id} className="flex items-center gap-2 font-semibold">
         {Icon && <Icon aria-hidden className="size-4 text-soft" />}
