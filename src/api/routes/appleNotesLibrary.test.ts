@@ -153,6 +153,20 @@ test('links, verdicts and triage are the user’s to make', async () => {
   expect(await list('?trashed=1')).toHaveLength(2)
 })
 
+test('a take whose words are saved, cleared or brought back is compared with the notes again', async () => {
+  const { send } = await useServerWithNotes()
+  const segments = SONG.split('\n').map((text, at) => ({ t: at * 4, text }))
+  const save = (body: unknown) => send('PUT', '/api/recordings/take/transcript', body)
+  const linked = async () =>
+    ((await send('GET', '/api/recordings/take/apple-notes')).body as { notes: ApiAppleNote[] }).notes.length
+  await save({ segments })
+  await expect.poll(linked).toBe(1)
+  await save({ segments: [] })
+  await expect.poll(linked).toBe(0)
+  expect(await send('POST', '/api/recordings/take/saved-texts/1/restore')).toMatchObject({ status: 200 })
+  await expect.poll(linked).toBe(1)
+})
+
 test('a new title is written into the app’s version, unless the user typed one meanwhile', async () => {
   const { note } = await useServerWithNotes()
   expect(await note('POST', '/retitle')).toMatchObject({ status: 409 })
