@@ -13,12 +13,12 @@ import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 /** A note and a take that share less have a line or two in common by chance. */
 const NOTE_LINK_MIN_SCORE = 0.3
 
-export interface LinkableNote {
+interface LinkableNote {
   noteId: string
   bodyText: string
 }
 
-export interface LinkableTake {
+interface LinkableTake {
   recordingId: string
   transcript: string
   /** The texts of its timed lines. */

@@ -36,7 +36,7 @@ export interface NoteBody {
   plaintext: string
 }
 
-export interface SavedAttachment {
+interface SavedAttachment {
   name: string
   path: string
   /** It was there already. */
@@ -83,7 +83,7 @@ export async function listNotes(folder: string | null): Promise<NoteListing> {
 }
 
 /** As few runs as the length of a command allows, each with its share of the ids in their order. */
-export function inRuns(ids: readonly string[]) {
+function inRuns(ids: readonly string[]) {
   const runs: string[][] = []
   let left = 0
   for (const id of ids) {

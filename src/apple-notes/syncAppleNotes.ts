@@ -13,6 +13,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { audioDirForNote } from '../library/sources/noteAudioFacts.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
+import type { AppleNotesSyncResult } from '../shared/appleNote.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { noteTitleModelActivity } from '../title/localModel.ts'
 import { assessLyrics } from './lyricDetection.ts'
@@ -21,21 +22,6 @@ import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
 import { refreshNoteLinks } from './refreshNoteLinks.ts'
 import { saveNewAudio } from './saveNewAudio.ts'
-
-export interface AppleNotesSyncResult {
-  ok: boolean
-  /** Null for every folder. */
-  folder: string | null
-  notesSeen: number
-  notesUpserted: number
-  notesDeleted: number
-  attachmentsSaved: number
-  /** How many notes the language model is asked about, once the sync is done. */
-  lyricJudgeQueued?: number
-  skipped: boolean
-  reason?: 'sync_disabled'
-  error?: string
-}
 
 type StoredNotes = ReturnType<typeof getAppleNoteSyncState>
 

@@ -63,3 +63,18 @@ export interface ApiAppleNote {
   titleUserEdited: boolean
   links: ApiNoteLink[]
 }
+
+export interface AppleNotesSyncResult {
+  ok: boolean
+  /** Null for every folder. */
+  folder: string | null
+  notesSeen: number
+  notesUpserted: number
+  notesDeleted: number
+  attachmentsSaved: number
+  /** How many notes the language model is asked about, once the sync is done. */
+  lyricJudgeQueued?: number
+  skipped: boolean
+  reason?: 'sync_disabled'
+  error?: string
+}
