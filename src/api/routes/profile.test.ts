@@ -14,6 +14,7 @@ import { getTranscript } from '../../database/transcripts.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import { isGroupingLibrary } from '../../grouping/refreshLibrary.ts'
 import { markFirstUseComplete } from '../../profile/firstUse.ts'
+import { listSnapshots } from '../../profile/snapshots.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
 import { inFlightProcess } from './processing.ts'
@@ -57,6 +58,12 @@ test('a Start over waits for all that works on the library, and leads back to se
   expect(listSongGroups(index)).toEqual([])
   expect(['verse', 'take:1'].map((id) => getTranscript(index, id) !== null)).toEqual([false, true])
   expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
+
+  // Typed words went with the transcripts, so there is a way back to them.
+  const [kept] = listSnapshots()
+  index.close()
+  await send('POST', `/api/snapshots/${kept?.id}/restore`)
+  expect(getTranscript(openServerIndex(), 'verse')).not.toBeNull()
 })
 
 test('a library of a newer version can be begun anew', async () => {

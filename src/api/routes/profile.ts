@@ -1,12 +1,28 @@
+import { existsSync } from 'node:fs'
 import { testerMac } from '../../app/gates.ts'
+import { logger } from '../../diagnostics/logger.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import { isFirstUseComplete } from '../../profile/firstUse.ts'
+import { saveSnapshot } from '../../profile/snapshots.ts'
 import { resetFirstUseProfile } from '../../profile/startOver.ts'
 import { checkStartup } from '../../profile/startupVerdict.ts'
+import { errorMessage } from '../../shared/errorMessage.ts'
 import { endLibraryWork } from '../endLibraryWork.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
+
+/** Words that were typed under a voice memo exist nowhere else, and may be missed the day after. */
+async function keepWayBack() {
+  if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return
+  try {
+    await saveSnapshot({ reason: 'daily' })
+  } catch (error) {
+    // The user has said that it may all go. An index that can't be read is kept as it is.
+    logger.warn('start_over.snapshot_failed', { message: errorMessage(error) })
+  }
+}
 
 async function wipeProfile(server: ServerState) {
   // Saved whole at the next start.
@@ -38,6 +54,7 @@ async function startOver({ server, response }: ApiCall) {
     return sendError(response, 503, refusal)
   }
   try {
+    await keepWayBack()
     const report = await wipeProfile(server)
     // A library of a newer version is this one's now.
     server.startup = checkStartup()
