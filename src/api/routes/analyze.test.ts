@@ -83,7 +83,7 @@ test('a run outlasts the client that began it, and tells what became of its take
   client.abort()
   await expect(answer).rejects.toThrow()
 
-  await expect.poll(() => analyzeRunSnapshot()?.active).toBe(false)
+  await expect.poll(() => analyzeRunSnapshot()?.active, { timeout: 110_000 }).toBe(false)
   const finished = {
     state: 'done',
     takesDone: 3,

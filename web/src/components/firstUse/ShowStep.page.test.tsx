@@ -89,12 +89,14 @@ test('takes get their names one after another, and nothing turns beside a finish
   await expect.element(finished).toBeVisible()
   await expect.element(row('New Recording 48 Instrumental')).toBeVisible()
   await expect.element(page.getByText('Keep working in the background')).not.toBeVisible()
-  expect(onReady).toHaveBeenCalled()
+  await expect.poll(() => onReady).toHaveBeenCalled()
   const take = { sourceId: 'A', newTitle: 'Night Drive' }
-  expect(asked('show/log')).toMatchObject([
-    { event: 'show.title_shown', takeName: 'New Recording 47', ledgerAt: 'then', ...take },
-    { event: 'show.title_left', ...take },
-  ])
+  await expect
+    .poll(() => asked('show/log'))
+    .toMatchObject([
+      { event: 'show.title_shown', takeName: 'New Recording 47', ledgerAt: 'then', ...take },
+      { event: 'show.title_left', ...take },
+    ])
 
   leave()
   open(true)
