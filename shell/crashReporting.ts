@@ -2,16 +2,17 @@ import { readFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
 import { readBuildInfo } from '../src/app/buildInfo.ts'
-import { crashReportBuildIdentity, crashReportingOptions } from '../src/diagnostics/crashReports.ts'
+import {
+  CRASH_REPORT_ADDRESS_FILE,
+  crashReportBuildIdentity,
+  crashReportingOptions,
+} from '../src/diagnostics/crashReports.ts'
 import { createErrorForwarder } from '../src/diagnostics/errorForwarder.ts'
 import { setLogErrorListener } from '../src/diagnostics/logger.ts'
 import { scrubEvent } from '../src/diagnostics/scrubEvent.ts'
 import { isDiagnosticsEnabled } from '../src/settings/switches.ts'
 import { getInstallId } from '../src/telemetry/counters.ts'
 import type { ShellHost } from './host/shellHost.ts'
-
-/** Written by a release: other builds report nothing. */
-const ADDRESS_FILE = 'crash-report-dsn'
 
 /** Empty where there is none. */
 export function resolveCrashReportDsn(
@@ -21,7 +22,7 @@ export function resolveCrashReportDsn(
   if (env.CRASH_REPORT_DSN) return env.CRASH_REPORT_DSN
   for (const folder of [resourcesFolder, join(appFolder, 'resources')]) {
     try {
-      const address = readFileSync(join(folder, ADDRESS_FILE), 'utf8').trim()
+      const address = readFileSync(join(folder, CRASH_REPORT_ADDRESS_FILE), 'utf8').trim()
       if (address) return address
     } catch {
       // The other one may be there.

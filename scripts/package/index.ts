@@ -3,6 +3,7 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { BUILD_INFO_FILE, findBuildInfo } from '../../src/app/buildInfo.ts'
 import { currentProduct } from '../../src/app/product.ts'
+import { CRASH_REPORT_ADDRESS_FILE } from '../../src/diagnostics/crashReports.ts'
 import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
 import { withTempFolder } from '../../src/filesystem/tempFolder.ts'
 import { errorMessage } from '../../src/shared/errorMessage.ts'
@@ -26,7 +27,9 @@ function describeBuild(additions: string) {
   mkdirSync(folder, { recursive: true })
   writeFileSync(join(folder, BUILD_INFO_FILE), JSON.stringify(info))
   const { CRASH_REPORT_DSN } = process.env
-  if (CRASH_REPORT_DSN) writeFileSync(join(additions, 'resources', 'crash-report-dsn'), CRASH_REPORT_DSN)
+  if (CRASH_REPORT_DSN) {
+    writeFileSync(join(additions, 'resources', CRASH_REPORT_ADDRESS_FILE), CRASH_REPORT_DSN)
+  }
 }
 
 try {

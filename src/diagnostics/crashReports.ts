@@ -1,6 +1,9 @@
 import type { BuildInfo } from '../app/buildInfo.ts'
 import { type CrashReportOptions, NOTHING_COLLECTED } from './crashReportClient.ts'
 
+/** Written by the packaging, among the app's resources. */
+export const CRASH_REPORT_ADDRESS_FILE = 'crash-report-dsn'
+
 interface CrashReportingInput {
   dsn: string
   release: string
