@@ -183,7 +183,7 @@ export async function main(args: readonly string[] = process.argv.slice(2), root
   const env = storeEnv(root)
 
   const id = buildId(version, commit)
-  const fileName = `${targets.downloadStem}-${buildId(version, commit)}-arm64.dmg`
+  const fileName = `${targets.downloadStem}-${id}-arm64.dmg`
   const entry: BuildManifestEntry = {
     id,
     version,

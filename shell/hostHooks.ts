@@ -10,7 +10,7 @@ const liveWindow = ({ window }: DesktopApp) => (window?.isGone ? null : window)
 /** The window is a page: whatever it wants of the desktop, it asks the server for. */
 export const createHostHooks = (app: DesktopApp, updater: AppUpdater): Required<ApiHostHooks> => ({
   // Never waits for the user's choice, for which the page's request would have to wait, too.
-  async shareHandler(filePath, text = undefined) {
+  async shareHandler(filePath, text) {
     if (!isMac()) throw new Error('Native share is only available on macOS')
     const window = liveWindow(app)
     if (!window) throw new Error('No window available to present the share sheet')

@@ -29,7 +29,7 @@ export async function loadWithRetry(
       return true
     } catch (error) {
       onFailure(attempt, error)
-      if (gone() || attempt === attempts) return false
+      if (gone() || attempt === attempts) break
       await setTimeout(delayMs(attempt))
     }
   }
