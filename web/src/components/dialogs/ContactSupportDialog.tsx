@@ -1,10 +1,10 @@
-import { LoaderCircle } from 'lucide-react'
 import { useId, useState, useSyncExternalStore } from 'react'
 import { SUPPORT_MESSAGE_MAX_CHARS } from '#shared/supportMessage.ts'
 import { postSupportMessage } from '../../data/api/app.ts'
 import { useOwnEmail } from '../../state/settings.tsx'
 import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import {
   EMAIL_PROBLEM,
   emptySupportDraft,
@@ -95,9 +95,7 @@ export function ContactSupportDialog({ onClose }: { onClose: () => void }) {
                 Cancel
               </Button>
               <Button type="submit" look="main" disabled={problem !== null || isSending}>
-                {isSending && (
-                  <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
-                )}
+                {isSending && <Spinner />}
                 {failure && failure !== 'rate_limited' ? 'Try again' : 'Send'}
               </Button>
             </div>

@@ -1,8 +1,8 @@
-import { LoaderCircle } from 'lucide-react'
 import { useId, useState } from 'react'
 import { requestStartOver } from '../../data/api/app.ts'
 import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import { armFirstUse } from '../firstUse/onboarding.ts'
 import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from './startOver.ts'
 
@@ -74,9 +74,7 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
             Cancel
           </Button>
           <Button type="submit" look="danger" disabled={!canStart}>
-            {isRunning && (
-              <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
-            )}
+            {isRunning && <Spinner />}
             Start over
           </Button>
         </div>

@@ -1,9 +1,10 @@
-import { Check, Download, LoaderCircle } from 'lucide-react'
+import { Check, Download } from 'lucide-react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ApiModel } from '#shared/models.ts'
 import { modelSizeLabel } from '../../data/byteLabels.ts'
 import { Button } from '../controls/Button.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import { type ForModels, setupModels } from './firstUse.ts'
 import type { ModelDownload, ModelDownloads } from './modelDownloads.ts'
 import type { SetupStepData } from './setupStepData.ts'
@@ -53,11 +54,7 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
           </p>
         ) : (
           <Button disabled={isRunning || !model} onClick={download.start}>
-            {isRunning ? (
-              <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
-            ) : (
-              <Download aria-hidden className="size-4" />
-            )}
+            {isRunning ? <Spinner /> : <Download aria-hidden className="size-4" />}
             {isRunning ? `${percent}%` : text('models', stopped ? 'resume' : 'download')}
           </Button>
         )}

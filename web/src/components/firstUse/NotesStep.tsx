@@ -1,10 +1,11 @@
-import { Check, LoaderCircle } from 'lucide-react'
+import { Check } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import type { NotesAccessStatus } from '#shared/notesAccess.ts'
 import { askNotesAccess } from '../../data/api/setup.ts'
 import { AUTOMATION_PANE } from '../../data/systemSettingsLinks.ts'
 import { usePoll } from '../../lib/usePoll.ts'
 import { Button } from '../controls/Button.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import { EditablePage } from './EditablePage.tsx'
 import { CALM_LOOK } from './renderSetupPage.tsx'
 import type { SetupStepData } from './setupStepData.ts'
@@ -52,7 +53,7 @@ export function NotesStep({ data }: { data: SetupStepData }) {
   const answers: Record<Exclude<NotesStepState, 'choose'>, () => ReactNode> = {
     asking: () => (
       <p role="status" className="flex items-center gap-2 text-soft">
-        <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
+        <Spinner />
         {text('notes', 'asking')}
       </p>
     ),

@@ -1,6 +1,7 @@
-import { ArrowRight, Check, LoaderCircle } from 'lucide-react'
+import { ArrowRight, Check } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { AnalyzeRunProgress } from '#shared/analyzeRun.ts'
+import { Spinner } from '../controls/Spinner.tsx'
 import { GrowingArrows } from './GrowingArrows.tsx'
 import { useSetupText } from './setupWordsInForce.ts'
 import type { ShowRow } from './showPacing.ts'
@@ -39,7 +40,7 @@ export function TitlesTable({ rows, progress, waiting }: TitlesTableProps) {
     ),
     working: () => (
       <span className="flex items-center gap-2 text-soft">
-        <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
+        <Spinner />
         {text('show', progress ? workOf(progress) : 'processing')}
       </span>
     ),

@@ -1,9 +1,9 @@
-import { LoaderCircle } from 'lucide-react'
 import { useState } from 'react'
 import { openFullDiskAccess } from '../../data/openFullDiskAccess.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { usePoll } from '../../lib/usePoll.ts'
 import { Button } from '../controls/Button.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import { describeLibrary } from './describeLibrary.ts'
 import { EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
@@ -87,9 +87,7 @@ export function VoiceMemosStep({ data }: { data: SetupStepData }) {
               {text('voiceMemos', 'openSettings')}
             </Button>
             <Button disabled={isChecking} onClick={() => void checkAgain()}>
-              {isChecking && (
-                <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
-              )}
+              {isChecking && <Spinner />}
               {text('voiceMemos', 'recheck')}
             </Button>
           </div>

@@ -1,4 +1,4 @@
-import { Camera, LoaderCircle } from 'lucide-react'
+import { Camera } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SnapshotList, SnapshotSummary } from '#shared/snapshots.ts'
@@ -13,6 +13,7 @@ import { compactSizeLabel } from '../../data/byteLabels.ts'
 import { RESTORED_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { Button } from '../controls/Button.tsx'
 import { ConfirmPrompt } from '../controls/ConfirmPrompt.tsx'
+import { Spinner } from '../controls/Spinner.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { deleteBackupCopy, formatWhen, REASON_LABELS, restoreBackupCopy } from './snapshotWords.ts'
 
@@ -20,8 +21,6 @@ interface Question {
   kind: 'restore' | 'delete'
   snapshot: SnapshotSummary
 }
-
-const Spinner = () => <LoaderCircle aria-hidden className="size-4 animate-spin motion-reduce:animate-none" />
 
 const scrollThere = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })
 
