@@ -121,7 +121,9 @@ export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonl
 
 /** What takes a change back now: a words-only track may have become a recording since. */
 export function inverseNow({ inverse }: UndoEntry, recordings: readonly UiRecording[]) {
-  const idNow = (id: string) => recordingNowOf(recordings, id)?.id ?? id
+  // A change may be about thousands, and nearly all are still listed.
+  const listedIds = new Set(recordings.map(({ id }) => id))
+  const idNow = (id: string) => (listedIds.has(id) ? id : (recordingNowOf(recordings, id)?.id ?? id))
   return inverse.map((action): LibraryAction => {
     if ('items' in action)
       return { ...action, items: action.items.map((item) => ({ ...item, id: idNow(item.id) })) }
