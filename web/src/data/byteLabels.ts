@@ -1,3 +1,5 @@
+import { formatBytes } from '#shared/formatBytes.ts'
+
 const MB = 1024 ** 2
 const GB = 1024 ** 3
 
@@ -10,10 +12,8 @@ export function formatSize(bytes: number) {
 }
 
 /** How large a snapshot is. */
-export function compactSizeLabel(bytes: number) {
-  if (bytes < MB) return `${Math.max(1, Math.round(bytes / 1024))} KB`
-  return bytes < GB ? `${(bytes / MB).toFixed(1)} MB` : `${(bytes / GB).toFixed(2)} GB`
-}
+export const compactSizeLabel = (bytes: number) =>
+  bytes < MB ? `${Math.max(1, Math.round(bytes / 1024))} KB` : formatBytes(bytes)
 
 /** How much room a model takes on the disk. */
 export const formatModelBytes = (bytes: number) =>
