@@ -1,4 +1,9 @@
-import { hasActiveTrim, resolveTrimWindow, type TrimWindow } from '#shared/trimWindow.ts'
+import {
+  effectiveDurationSeconds,
+  hasActiveTrim,
+  resolveTrimWindow,
+  type TrimWindow,
+} from '#shared/trimWindow.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { playbackLength } from '../player/heldAudio.ts'
 
@@ -42,7 +47,5 @@ export const partOf = (
     ? resolveTrimWindow(durationSeconds || fileSeconds, startSeconds, endSeconds)
     : null
 
-export function secondsOf(target: ShareTarget) {
-  const part = partOf(target)
-  return part ? part.endSeconds - part.startSeconds : target.durationSeconds
-}
+export const secondsOf = ({ durationSeconds, startSeconds, endSeconds }: ShareTarget) =>
+  effectiveDurationSeconds(durationSeconds, startSeconds, endSeconds)
