@@ -55,12 +55,14 @@ const TRACK_MENU: readonly (readonly (MenuCommand | ShareCommand)[])[] = [
   [shareAudio],
 ]
 
-export const trackMenuItems = (track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) =>
-  TRACK_MENU.map((group) =>
-    group.filter(
-      (command) => ('share' in command || command.shows(track)) && !(command.forOne && ids.length > 1),
+export function trackMenuItems(track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) {
+  const isSeveral = ids.length > 1
+  return TRACK_MENU.map((group) =>
+    group.filter((command) =>
+      'share' in command ? !isSeveral : command.shows(track) && !(command.forOne && isSeveral),
     ),
   ).filter((group) => group.length > 0)
+}
 
 /** Whose words the panel shows: those of the chosen take, for as long as it's there to be chosen. */
 export const wordsTakeId = (tabs: readonly { id: string }[], chosenId: string | null, currentId: string) =>

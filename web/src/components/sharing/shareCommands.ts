@@ -10,12 +10,10 @@ import { isSaving, startAudioSave, startVideoSave } from './videoSave.ts'
 
 type Deed = (target: ShareTarget, tell?: TellError) => void
 
-/** A way to hand a track on. Each is declared once here, for all menus of a track. */
+/** A way to hand one track on. Each is declared once here, for all menus of a track; a selection isn't offered it. */
 export interface ShareCommand {
   label: string
   Icon: LucideIcon
-  /** A selection isn't offered it. */
-  forOne: true
   isBusy?: () => boolean
   /** One deed, or several to choose from. */
   share: Deed | readonly { label: string; share: Deed }[]
@@ -27,7 +25,6 @@ export const redditTarget = watched<ShareTarget | null>(null)
 export const shareLink: ShareCommand = {
   label: 'Share private link',
   Icon: Link,
-  forOne: true,
   share: PRIVATE_SHARE_LIFETIMES.map((lifetime) => ({
     label: LIFETIME_WORDS[lifetime].label,
     share: (target) => void makePrivateLink(target, lifetime),
@@ -37,7 +34,6 @@ export const shareLink: ShareCommand = {
 export const saveVideo: ShareCommand = {
   label: 'Save as Video…',
   Icon: FileVideo,
-  forOne: true,
   isBusy: isSaving,
   share: (target) => void startVideoSave(target),
 }
@@ -45,14 +41,12 @@ export const saveVideo: ShareCommand = {
 export const shareToReddit: ShareCommand = {
   label: 'Share to Reddit…',
   Icon: RedditMark,
-  forOne: true,
   share: redditTarget.set,
 }
 
 export const saveAudio: ShareCommand = {
   label: 'Save Audio to Downloads',
   Icon: Music,
-  forOne: true,
   isBusy: isSaving,
   share: (target) => void startAudioSave(target),
 }
@@ -60,6 +54,5 @@ export const saveAudio: ShareCommand = {
 export const shareAudio: ShareCommand = {
   label: 'Share to Other…',
   Icon: Share,
-  forOne: true,
   share: (target, tell) => void shareToOther(target, tell),
 }
