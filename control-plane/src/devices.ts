@@ -33,8 +33,7 @@ function readPublicKey(text: unknown): KeyObject | null {
   }
 }
 
-export function readRegistration(body: unknown): Registration {
-  const { deviceId, publicKey }: Record<string, unknown> = isRecord(body) ? body : {}
+export function readRegistration({ deviceId, publicKey }: Record<string, unknown>): Registration {
   if (typeof deviceId !== 'string' || !DEVICE_ID.test(deviceId))
     throw new Refusal(400, 'deviceId is required')
   const key = readPublicKey(publicKey)

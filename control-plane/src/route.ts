@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders } from 'node:http'
+import { isRecord } from '../../src/shared/isRecord.ts'
 import type { ControlPlane } from './plane.ts'
 
 /** One request as a route gets it. */
@@ -37,4 +38,10 @@ export function jsonBody({ body }: Call): unknown {
   } catch {
     return null
   }
+}
+
+/** The fields of a JSON body. One that is no object has none. */
+export function jsonFields(call: Call): Record<string, unknown> {
+  const body = jsonBody(call)
+  return isRecord(body) ? body : {}
 }

@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import { isRecord } from '../../src/shared/isRecord.ts'
 import {
   isPrivateShareLifetime,
   LIFETIME_ERROR,
@@ -46,8 +45,8 @@ export function shareObjectKeys(token: string) {
 const MAX_HEADER_CHARS = 8192
 
 /** A share as its maker asks for it, and how many bytes the sound will have. */
-export function readNewShare(body: unknown, owner: string, now: Date) {
-  const { lifetime, sizeBytes, header }: Record<string, unknown> = isRecord(body) ? body : {}
+export function readNewShare(fields: Record<string, unknown>, owner: string, now: Date) {
+  const { lifetime, sizeBytes, header } = fields
   if (!isPrivateShareLifetime(lifetime)) throw new Refusal(400, LIFETIME_ERROR)
   if (typeof sizeBytes !== 'number' || !Number.isInteger(sizeBytes) || sizeBytes < 1) {
     throw new Refusal(400, 'sizeBytes must be a whole number above 0')

@@ -1,6 +1,6 @@
 import { deviceObjectKey, readRegistration } from '../devices.ts'
 import { storeOf } from '../plane.ts'
-import { jsonBody, type Route } from '../route.ts'
+import { jsonFields, type Route } from '../route.ts'
 import { updateJsonObject } from '../spaces.ts'
 
 export const deviceRoutes: readonly Route[] = [
@@ -8,7 +8,7 @@ export const deviceRoutes: readonly Route[] = [
     method: 'POST',
     path: '/v1/device/register',
     async handle(call) {
-      const { keyId, ...device } = readRegistration(jsonBody(call))
+      const { keyId, ...device } = readRegistration(jsonFields(call))
       const registeredAt = call.plane.now().toISOString()
       // Whoever else learns the public key can't say that it's another Mac's.
       await updateJsonObject(storeOf(call.plane), deviceObjectKey(keyId), (stored) =>

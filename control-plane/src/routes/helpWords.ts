@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto'
 import { checkHelpWords, HELP_SCHEMA } from '../../../src/shared/helpWords.ts'
-import { isRecord } from '../../../src/shared/isRecord.ts'
 import { requireKey } from '../callers.ts'
 import {
   asHelpIndex,
@@ -15,7 +14,7 @@ import {
 import { timedKeyName } from '../objectKeys.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
-import { type Call, jsonBody, type Route } from '../route.ts'
+import { type Call, jsonFields, type Route } from '../route.ts'
 import { findJsonObject, getJsonObject, putJsonObject, updateJsonObject } from '../spaces.ts'
 
 const readIndex = async ({ plane }: Call, app: string) =>
@@ -24,10 +23,9 @@ const readIndex = async ({ plane }: Call, app: string) =>
 const changeIndex = ({ plane }: Call, app: string, change: (index: HelpIndex) => HelpIndex) =>
   updateJsonObject(storeOf(plane), helpIndexKey(app), (stored) => change(asHelpIndex(stored)))
 
-function readFields(call: Call): Record<string, unknown> {
+function readFields(call: Call) {
   requireKey(call, 'CONTROL_PLANE_HELP_KEY')
-  const body = jsonBody(call)
-  return isRecord(body) ? body : {}
+  return jsonFields(call)
 }
 
 const changeRoute = (change: string, apply: (index: HelpIndex) => HelpIndex): Route => ({

@@ -1,4 +1,3 @@
-import { isRecord } from '../../../src/shared/isRecord.ts'
 import { requireAccount } from '../callers.ts'
 import {
   accountPrefix,
@@ -8,13 +7,8 @@ import {
 } from '../phoneUploads.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
-import { type Call, jsonBody, type Route } from '../route.ts'
+import { jsonFields, type Route } from '../route.ts'
 import { deleteObjectKeys, listPrefix, presignGetUrl, presignPutUrl } from '../spaces.ts'
-
-function fieldsOf(call: Call): Record<string, unknown> {
-  const body = jsonBody(call)
-  return isRecord(body) ? body : {}
-}
 
 /** Holds a phone's recordings for the hours until the Mac fetches them. */
 export const phoneUploadRoutes: readonly Route[] = [
@@ -24,7 +18,7 @@ export const phoneUploadRoutes: readonly Route[] = [
     async handle(call) {
       const store = storeOf(call.plane)
       const credential = requireAccount(call)
-      const { fileName, sizeBytes } = fieldsOf(call)
+      const { fileName, sizeBytes } = jsonFields(call)
       const size = validateUploadSize(sizeBytes)
       if (!size.ok) throw new Refusal(400, size.error)
       const name = typeof fileName === 'string' ? fileName : ''
@@ -53,7 +47,7 @@ export const phoneUploadRoutes: readonly Route[] = [
     async handle(call) {
       const store = storeOf(call.plane)
       const credential = requireAccount(call)
-      const { objectKeys } = fieldsOf(call)
+      const { objectKeys } = jsonFields(call)
       if (!Array.isArray(objectKeys)) throw new Refusal(400, 'objectKeys must be a list')
       const own = objectKeys.filter((key) => objectKeyBelongsToAccount(key, credential))
       await deleteObjectKeys(store, own)

@@ -2,7 +2,7 @@ import { requireDevice } from '../devices.ts'
 import { inTurn } from '../inTurn.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
-import { type Call, jsonBody, type Route } from '../route.ts'
+import { type Call, jsonFields, type Route } from '../route.ts'
 import {
   isOpen,
   newToken,
@@ -46,7 +46,7 @@ export const shareRoutes: readonly Route[] = [
     async handle(call) {
       const owner = await requireDevice(call)
       const store = storeOf(call.plane)
-      const { share, sizeBytes } = readNewShare(jsonBody(call), owner, call.plane.now())
+      const { share, sizeBytes } = readNewShare(jsonFields(call), owner, call.plane.now())
       const token = newToken(share.lifetime)
       const { record, sound } = shareObjectKeys(token)
       await putJsonObject(store, record, share)

@@ -1,8 +1,7 @@
-import { isRecord } from '../../../src/shared/isRecord.ts'
 import { requireKey } from '../callers.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
-import { jsonBody, type Route } from '../route.ts'
+import { jsonFields, type Route } from '../route.ts'
 import {
   buildSignupObjectKey,
   listSignupRecords,
@@ -21,8 +20,7 @@ export const signupRoutes: readonly Route[] = [
     method: 'POST',
     path: '/v1/signups',
     async handle(call) {
-      const sent = jsonBody(call)
-      const form = isRecord(sent) ? sent : {}
+      const form = jsonFields(call)
       const email = normalizeSignupEmail(form.email)
       if (!email.ok) throw new Refusal(400, email.error)
       const contact = normalizeSignupContact(form)
