@@ -3,6 +3,7 @@ import { cutText } from '../../src/shared/cutText.ts'
 import { errorMessage } from '../../src/shared/errorMessage.ts'
 import { isRecord } from '../../src/shared/isRecord.ts'
 import { type SupportMessage, validateSupportInput } from '../../src/shared/supportMessage.ts'
+import type { DeviceCaller } from './devices.ts'
 import { timedKeyName } from './objectKeys.ts'
 import type { Reply } from './route.ts'
 
@@ -33,7 +34,7 @@ export interface SupportEmailConfig {
 }
 
 /** Who asks, as the test of the request's signature found. */
-export type SupportCaller = { ok: true; device: string } | { ok: false; status: number; error: string }
+export type SupportCaller = DeviceCaller
 
 export interface SupportRequestDeps {
   limiter: SupportRateLimiter
