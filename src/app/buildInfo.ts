@@ -30,6 +30,9 @@ function fromBuild(root: string): BuildInfo | null {
   }
 }
 
+/** Null in a checkout. Every process asks this as it starts, hence without git, which takes longer than all the rest. */
+export const builtProduct = () => fromBuild(appRoot)?.app ?? null
+
 function fromCheckout(root: string): BuildInfo | null {
   const git = (...args: string[]) => askCommand('git', args, { cwd: root, timeoutMs: GIT_TIMEOUT_MS })
   const commit = git('rev-parse', '--short=7', 'HEAD')

@@ -1,5 +1,5 @@
 import type { Edition } from '../shared/edition.ts'
-import { readBuildInfo } from './buildInfo.ts'
+import { builtProduct } from './buildInfo.ts'
 
 export const PRODUCT_IDS = ['music', 'pro'] as const
 export type ProductId = (typeof PRODUCT_IDS)[number]
@@ -52,7 +52,7 @@ let product: ProductRecord | undefined
 
 /** Decided at the first call and kept, so that no setting read later can split a process between two homes. */
 export function currentProduct(): ProductRecord {
-  product ??= PRODUCTS[resolveProductId(process.env, readBuildInfo().app)]
+  product ??= PRODUCTS[resolveProductId(process.env, builtProduct())]
   return product
 }
 
