@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { WithIndex } from '../database/withIndex.ts'
+import { takeTurns } from '../runtime/takeTurns.ts'
 import type { NoteOutcome } from '../shared/notesExport.ts'
 import { type ExportedNote, getExportedNote, listExportedNoteIds, setExportedNote } from './exportedNotes.ts'
 import { htmlToPlainText } from './noteText.ts'
@@ -37,14 +38,8 @@ export async function listExportFolder(): Promise<FolderListing> {
   return { ids: await appleNotesWriter.existingIds(), askedAt }
 }
 
-let lastTurn: Promise<unknown> = Promise.resolve()
-
 /** Writes in Notes wait for each other: an export and a sent track could each make a note for the same song. */
-export function inNotesTurn<T>(write: () => Promise<T>) {
-  const turn = lastTurn.then(write)
-  lastTurn = turn.catch(() => {})
-  return turn
-}
+export const inNotesTurn = takeTurns()
 
 const hasWords = async (noteId: string, hash: string | null) =>
   wordsHash(await appleNotesWriter.read(noteId)) === hash

@@ -11,6 +11,7 @@ import { isInside } from '../filesystem/inside.ts'
 import { replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk } from '../filesystem/linkOrCopy.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { takeTurns } from '../runtime/takeTurns.ts'
 import { readSettings } from '../settings/settings.ts'
 import type { SnapshotReason, SnapshotSummary } from '../shared/snapshots.ts'
 import { linkTree, noFiles } from './linkTree.ts'
@@ -123,7 +124,7 @@ async function save(reason: SnapshotReason, root: string, now: Date) {
   }
 }
 
-let last: Promise<unknown> = Promise.resolve()
+const inTurn = takeTurns()
 
 /** Saves one at a time: two begun in the same instant would share a folder until they have their names. */
 export function saveSnapshot({
@@ -131,9 +132,7 @@ export function saveSnapshot({
   root = snapshotsRoot(),
   now = new Date(),
 } = {}): Promise<SnapshotSummary> {
-  const saved = last.then(() => save(reason, root, now))
-  last = saved.catch(() => {})
-  return saved
+  return inTurn(() => save(reason, root, now))
 }
 
 /** The newest first. Other folders there are left alone. */

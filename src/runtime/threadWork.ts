@@ -1,11 +1,12 @@
 import { Worker } from 'node:worker_threads'
+import { takeTurns } from './takeTurns.ts'
 
 /**
  * Work that takes seconds, done one at a time in a thread of its own while the app goes on. The thread is given its question
  * as `workerData`, posts its answer and ends.
  */
 export function threadWork<Question, Answer>(thread: URL) {
-  let last: Promise<unknown> = Promise.resolve()
+  const inTurn = takeTurns()
   let underWay = 0
 
   const work = (question: Question) =>
@@ -19,9 +20,7 @@ export function threadWork<Question, Answer>(thread: URL) {
   return {
     ask(question: Question) {
       underWay++
-      const answer = last.then(() => work(question)).finally(() => underWay--)
-      last = answer.catch(() => {})
-      return answer
+      return inTurn(() => work(question)).finally(() => underWay--)
     },
     /** The thread writes what it found when it ends, whatever became of the library meanwhile. */
     isUnderWay: () => underWay > 0,

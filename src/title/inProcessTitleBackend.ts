@@ -1,4 +1,5 @@
 import { basename } from 'node:path'
+import { takeTurns } from '../runtime/takeTurns.ts'
 import { type LlamaReply, type LlamaRuntime, loadLlamaRuntime } from './llamaRuntime.ts'
 import { parseTitleInferenceResponse } from './reply.ts'
 import { type LocalTitleBackend, LocalTitleUnavailableError, type TitleModelRequest } from './titleBackend.ts'
@@ -7,14 +8,9 @@ import { LOCAL_TITLE_MODEL_ID, localTitleModelStatus } from './titleModelFile.ts
 export const LOCAL_TITLE_PROVIDER = 'local'
 
 let runtime: LlamaRuntime | null = null
-let lastTurn: Promise<unknown> = Promise.resolve()
 
 /** Whatever touches the model waits here for its turn, its release included: nobody finds it half gone. */
-function inTurn<Result>(work: () => Promise<Result>) {
-  const turn = lastTurn.then(work)
-  lastTurn = turn.catch(() => {})
-  return turn
-}
+const inTurn = takeTurns()
 
 function load() {
   const { downloaded, path } = localTitleModelStatus()
