@@ -144,7 +144,7 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
     }
     // A take is encoded at the start after a quit, and its samples go under the hands of whoever listens to it.
     const hasMoved = resolvedBackupPath !== null && (await source.resolveAudio(take)) !== resolvedBackupPath
-    left = left.filter((recording) => hasMoved || recording.sourceId !== sourceId)
+    if (!hasMoved) left = left.filter((recording) => recording.sourceId !== sourceId)
     try {
       progress = readProgress()
     } catch {
