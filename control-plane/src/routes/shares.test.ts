@@ -1,23 +1,10 @@
-import { createCipheriv, randomBytes, webcrypto } from 'node:crypto'
+import { randomBytes } from 'node:crypto'
 import { expect, test } from 'vitest'
+import { encryptForShare, privateShareLink } from '../../../src/share/shareCrypto.ts'
 import { registerDevice, startTestControlPlane } from '../../../test/controlPlane.ts'
+import { listenToPrivateLink } from '../../../test/openPrivateLink.ts'
 import type { ControlPlaneOptions } from '../server.ts'
 import { listPrefix } from '../spaces.ts'
-
-const AUDIO_LABEL = Buffer.from('a label for the sound')
-
-function encrypt(key: Buffer, sound: Buffer) {
-  const iv = randomBytes(12)
-  const cipher = createCipheriv('aes-256-gcm', key, iv).setAAD(AUDIO_LABEL)
-  return Buffer.concat([iv, cipher.update(sound), cipher.final(), cipher.getAuthTag()])
-}
-
-/** As the page of a listener does it, with what a browser has. */
-async function decrypt(key: Buffer, blob: ArrayBuffer) {
-  const algorithm = { name: 'AES-GCM', iv: blob.slice(0, 12), additionalData: AUDIO_LABEL }
-  const opened = await webcrypto.subtle.importKey('raw', key, 'AES-GCM', false, ['decrypt'])
-  return Buffer.from(await webcrypto.subtle.decrypt(algorithm, opened, blob.slice(12)))
-}
 
 const SHARE = { sizeBytes: 100, lifetime: 'unlimited', header: 'aGVhZGVy' }
 
@@ -34,7 +21,7 @@ test('a shared recording opens with the key of its link', async () => {
   const mac = await registerDevice(plane.origin)
   const key = randomBytes(32)
   const sound = randomBytes(300_000)
-  const blob = encrypt(key, sound)
+  const blob = encryptForShare(key, sound, 'audio')
   const { body: share } = await mac.send('POST', '/v1/share', { ...SHARE, sizeBytes: blob.length })
   expect(share).toEqual({
     token: expect.stringMatching(/^[\w-]{22}$/),
@@ -49,7 +36,8 @@ test('a shared recording opens with the key of its link', async () => {
   const { body: listening } = await plane.send('POST', `${path}/listen`)
   const fetched = await fetch(listening.audioUrl, { headers: { Origin: 'https://page.example' } })
   expect(fetched.headers.get('access-control-allow-origin')).toBe('*')
-  expect(sound.equals(await decrypt(key, await fetched.arrayBuffer()))).toBe(true)
+  const link = privateShareLink(plane.origin, share.token, key)
+  expect(sound.equals((await listenToPrivateLink(link)).sound)).toBe(true)
 })
 
 test('only the announced sound can be uploaded', async () => {
