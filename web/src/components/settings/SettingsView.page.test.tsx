@@ -76,7 +76,9 @@ test('what was switched off in another window stays off', async () => {
 
 test('restored settings aren’t overwritten by those that were on screen', async () => {
   const server = await openSettings()
-  await userEvent.click(tick('Auto-play on click'))
+  const autoPlay = tick('Auto-play on click').element() as HTMLElement
+  // In one go: half a second later the change would have been saved already.
+  autoPlay.click()
   sayOnWindow(RESTORED_EVENT)
   dispatchEvent(new Event('beforeunload'))
   await userEvent.click(back)
