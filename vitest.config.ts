@@ -27,6 +27,9 @@ export default defineConfig({
           setupFiles: ['test/ownHome.ts'],
           globalSetup: 'test/app/setUp.ts',
           ...PATIENCE,
+          // Each starts a server, a browser and the real engines: after all the others, and few at a time.
+          sequence: { groupOrder: 1 },
+          maxWorkers: 4,
         },
       },
       {

@@ -20,6 +20,7 @@ interface PageOptions {
 /** A window of its own. Whatever fails in its page fails the test. */
 export async function openPage(origin: string, { isSetUp = false }: PageOptions = {}) {
   const context = await browser.newContext({ viewport: { width: 1280, height: 840 } })
+  context.setDefaultTimeout(60_000)
   if (isSetUp) await rememberSetup(context)
   const page = await context.newPage()
   const failures: Error[] = []
