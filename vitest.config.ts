@@ -28,7 +28,7 @@ export default defineConfig({
           globalSetup: 'test/app/setUp.ts',
           ...PATIENCE,
           // Each starts a server, a browser and the real engines: after all the others, and few at a time.
-          sequence: { groupOrder: 1 },
+          sequence: { groupOrder: 2 },
           maxWorkers: 4,
         },
       },
@@ -57,6 +57,8 @@ export default defineConfig({
           name: 'page',
           include: ['web/src/**/*.page.test.tsx'],
           ...PATIENCE,
+          // Clicks and keys wait for frames, which come late beside engines at work.
+          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,
