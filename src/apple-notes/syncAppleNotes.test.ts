@@ -1,6 +1,7 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
+import { LYRIC_NOTE } from '../../test/lyricNote.ts'
 import { useNotes, writtenNote } from '../../test/notesApp.ts'
 import { storeSungTake } from '../../test/sungTake.ts'
 import {
@@ -24,17 +25,6 @@ import { syncAppleNotes } from './syncAppleNotes.ts'
 
 afterEach(() => rmSync(WORKBENCH_HOME, { recursive: true, force: true }))
 
-const LYRICS = `Lantern on the River
-I left a lantern on the river
-so the water knows your name
-every boat that ever carried us
-is coming home the same
-
-I left a lantern on the river
-and I never came to see
-if you ever found the water
-or the water came for me`
-
 const everything = { folder: null }
 const account = (...folders: object[]) => [{ name: 'iCloud', folders }]
 const rows = () => withIndex((index) => listAppleNotes(index))
@@ -43,14 +33,14 @@ const LATER = '2026-03-04T10:00:00.000Z'
 
 test('notes are mirrored with what they look like; a later sync takes over what changed, and forgets what is gone', async () => {
   const list = writtenNote('list', 'Shopping\nmilk\neggs\nbread')
-  const song = writtenNote('song', LYRICS)
+  const song = writtenNote('song', LYRIC_NOTE)
   const { hold } = useNotes(
     account(
       { name: 'Notes', notes: [song, list, { id: 'bare' }] },
       { name: 'PelluCrane', notes: [{ id: 'ours' }] },
     ),
   )
-  withIndex((index) => storeSungTake(index, 'take', LYRICS.split('\n').slice(1, 5)))
+  withIndex((index) => storeSungTake(index, 'take', LYRIC_NOTE.split('\n').slice(1, 5)))
   expect(await syncAppleNotes(everything)).toEqual({
     ok: true,
     folder: null,
@@ -63,7 +53,7 @@ test('notes are mirrored with what they look like; a later sync takes over what 
   })
   expect(row('song')).toMatchObject({
     title: 'Lantern on the River',
-    bodyText: LYRICS,
+    bodyText: LYRIC_NOTE,
     folder: 'iCloud / Notes',
     createdAt: '2026-01-02T10:00:00.000Z',
     modifiedAt: '2026-02-03T10:00:00.000Z',
@@ -105,7 +95,7 @@ test('Notes is read by the settings, unless somebody names a folder', async () =
 test('what could not be seen for a moment keeps all that the user made of it', async () => {
   const logged: unknown[] = []
   vi.spyOn(logger, 'warn').mockImplementation((event, fields) => void logged.push([event, fields]))
-  const lyrics = { name: 'Lyrics', notes: [writtenNote('song', LYRICS)] }
+  const lyrics = { name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE)] }
   const home = {
     name: 'iCloud',
     folders: [lyrics, { name: 'Ideas', notes: [{ id: 'idea' }, { id: 'old' }] }],
@@ -151,7 +141,7 @@ test('what could not be seen for a moment keeps all that the user made of it', a
 })
 
 test('words that were missed are asked for again, and the old ones stay until then', async () => {
-  const song = writtenNote('song', LYRICS)
+  const song = writtenNote('song', LYRIC_NOTE)
   const locked = { body: null, modificationDate: LATER }
   const { hold } = useNotes(account({ name: 'Lyrics', notes: [song] }))
   await syncAppleNotes(everything)
@@ -165,7 +155,7 @@ test('words that were missed are asked for again, and the old ones stay until th
     }),
   )
   await syncAppleNotes(everything)
-  expect([row('song')?.bodyText, row('new')?.bodyText]).toEqual([LYRICS, ''])
+  expect([row('song')?.bodyText, row('new')?.bodyText]).toEqual([LYRIC_NOTE, ''])
   hold(
     account({
       name: 'Lyrics',
@@ -218,7 +208,7 @@ test('a working version stays, whatever Notes holds, even one that was cut off b
 })
 
 test('a refusal is told in plain words, and nothing is touched', async () => {
-  const { refuse } = useNotes(account({ name: 'Lyrics', notes: [writtenNote('song', LYRICS)] }))
+  const { refuse } = useNotes(account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE)] }))
   await syncAppleNotes(everything)
   refuse('osascript', 'Not authorized to send Apple events to Notes. (-1743)')
   expect(await syncAppleNotes(everything)).toEqual({

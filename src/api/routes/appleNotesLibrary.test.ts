@@ -2,22 +2,13 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { recordingOf, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
+import { LYRIC_NOTE } from '../../../test/lyricNote.ts'
 import { useNotes, writtenNote } from '../../../test/notesApp.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { ApiAppleNote } from '../../shared/appleNote.ts'
 import { inProcessTitleBackend } from '../../title/inProcessTitleBackend.ts'
 import { setLocalTitleBackend, unloadLocalTitleModel } from '../../title/localModel.ts'
 
-const SONG = `Lantern on the River
-I left a lantern on the river
-so the water knows your name
-every boat that ever carried us
-is coming home the same
-
-I left a lantern on the river
-and I never came to see
-if you ever found the water
-or the water came for me`
 const ID = 'x-coredata://5C2D/ICNote/p1'
 const SONG_PATH = `/api/apple-notes/${encodeURIComponent(ID)}`
 
@@ -25,7 +16,7 @@ const library = () => [
   {
     name: 'iCloud',
     folders: [
-      { name: 'Lyrics', notes: [writtenNote(ID, SONG)] },
+      { name: 'Lyrics', notes: [writtenNote(ID, LYRIC_NOTE)] },
       { name: 'Home', notes: [writtenNote('list', 'Shopping\nmilk\neggs')] },
     ],
   },
@@ -64,7 +55,7 @@ test('a sync lists the notes with their verdicts and has the watcher look for ne
   expect((await note('GET')).note).toEqual({
     id: ID,
     title: 'Lantern on the River',
-    bodyText: SONG,
+    bodyText: LYRIC_NOTE,
     bodyMarks: null,
     bodyChords: null,
     bodyChordMarks: null,
@@ -72,7 +63,7 @@ test('a sync lists the notes with their verdicts and has the watcher look for ne
     createdAt: '2026-01-02T10:00:00.000Z',
     modifiedAt: '2026-02-03T10:00:00.000Z',
     syncedAt: expect.any(String),
-    snippet: SONG.replaceAll(/\n+/g, ' ').slice(0, 160),
+    snippet: LYRIC_NOTE.replaceAll(/\n+/g, ' ').slice(0, 160),
     lyricVerdict: 'lyrics',
     lyricScore: expect.any(Number),
     lyricOverride: null,
@@ -128,7 +119,7 @@ test("an edit goes into the app's own version, which stands in the note's place;
   expect((await note('POST', '/edit', { title: 'Lamp' })).note.id).toBe(first.note.id)
   expect(await list()).toEqual(['Lamp', 'Shopping'])
   expect(await list('?superseded=1')).toEqual(['Lamp', 'Lantern on the River', 'Shopping'])
-  expect((await note('GET')).note.bodyText).toBe(SONG)
+  expect((await note('GET')).note.bodyText).toBe(LYRIC_NOTE)
   // What Notes can show is the note itself.
   const version = `/api/apple-notes/${encodeURIComponent(first.note.id)}`
   expect(await send('POST', `${version}/show`)).toMatchObject({ status: 200 })
@@ -142,7 +133,7 @@ test('links, verdicts and triage are the user’s to make', async () => {
   const ofTake = async () => (await send('GET', '/api/recordings/take/apple-notes')).body
   expect(await ofTake()).toMatchObject({ notes: [{ id: ID, links: linked }] })
   const texts = async () => (await send('GET', '/api/apple-notes/linked-text')).body
-  expect(await texts()).toEqual({ texts: { take: `Lantern on the River\n${SONG}` } })
+  expect(await texts()).toEqual({ texts: { take: `Lantern on the River\n${LYRIC_NOTE}` } })
   expect((await note('DELETE', '/links', take)).note.links).toEqual([])
   expect([await ofTake(), await texts()]).toEqual([{ notes: [] }, { texts: {} }])
 
@@ -155,7 +146,7 @@ test('links, verdicts and triage are the user’s to make', async () => {
 
 test('a take whose words are saved, cleared or brought back is compared with the notes again', async () => {
   const { send } = await useServerWithNotes()
-  const segments = SONG.split('\n').map((text, at) => ({ t: at * 4, text }))
+  const segments = LYRIC_NOTE.split('\n').map((text, at) => ({ t: at * 4, text }))
   const save = (body: unknown) => send('PUT', '/api/recordings/take/transcript', body)
   const linked = async () =>
     ((await send('GET', '/api/recordings/take/apple-notes')).body as { notes: ApiAppleNote[] }).notes.length
