@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { type AppleNoteEdit, editedNote, type NoteBeforeEdit } from './editedNote.ts'
+import { type AppleNoteEdit, editedNote, type NoteText } from './editedNote.ts'
 
 const bold = [{ start: 0, end: 4, style: 'bold' as const }]
 const italic = [{ start: 0, end: 2, style: 'italic' as const }]
 
-const note = (bodyText: string, more: Partial<NoteBeforeEdit> = {}): NoteBeforeEdit => ({
+const note = (bodyText: string, more: Partial<NoteText> = {}): NoteText => ({
   title: bodyText.split('\n')[0] ?? '',
   bodyText,
   marks: null,
@@ -13,7 +13,7 @@ const note = (bodyText: string, more: Partial<NoteBeforeEdit> = {}): NoteBeforeE
   ...more,
 })
 
-test.each<[string, NoteBeforeEdit, AppleNoteEdit, string, string]>([
+test.each<[string, NoteText, AppleNoteEdit, string, string]>([
   ['a new first line is the title', note('Old\nla'), { bodyText: '\r\n New \r\nla\r\n' }, 'New', ' New \nla'],
   ['an empty text leaves the title', note('Old\nla'), { title: ' ', bodyText: ' \n\n' }, 'Old', 'Old'],
   [
@@ -36,7 +36,7 @@ test.each<[string, NoteBeforeEdit, AppleNoteEdit, string, string]>([
   ['a title stands once', note('Tide\nla'), { title: 'Sea', bodyText: 'sea\nlo' }, 'Sea', 'Sea\nlo'],
   ['nothing new changes nothing', note('Tide\nla'), {}, 'Tide', 'Tide\nla'],
 ])('%s', (_what, before, edit, title, bodyText) => {
-  expect(editedNote(before, edit)).toEqual({ title, bodyText, marks: null, chords: null })
+  expect(editedNote(before, edit)).toMatchObject({ title, bodyText, marks: null, chords: null })
 })
 
 test('what was sent with a text stays on its lines, as far as it fits', () => {
@@ -61,7 +61,7 @@ test('what was sent with a text stays on its lines, as far as it fits', () => {
       [{ start: 1, end: 2, style: 'bold' }],
     ],
   })
-  expect(edited).toEqual({
+  expect(edited).toMatchObject({
     title: 'Tide',
     // It ends with a chord that nobody sings to.
     bodyText: 'Tide\nla la\n\nlo\n',
@@ -100,8 +100,8 @@ test.each([
   ['above a gap', sheet('Tide\n\nla la\n', true), 'Sea\nla la\n', [null, italic, null], [null, 'Am', 'F']],
 ])('a new title %s moves no chord off its line', (_where, before, bodyText, marks, chords) => {
   const edited = { title: 'Sea', bodyText, marks, chords: { lines: chords, marks: null } }
-  expect(editedNote(before, { title: 'Sea' })).toEqual(edited)
-  expect(editedNote(before, { title: 'Sea', bodyText: before.bodyText })).toEqual(edited)
+  expect(editedNote(before, { title: 'Sea' })).toMatchObject(edited)
+  expect(editedNote(before, { title: 'Sea', bodyText: before.bodyText })).toMatchObject(edited)
 })
 
 test('a title that stays keeps its own formatting, and a text that came with one gets none by chance', () => {

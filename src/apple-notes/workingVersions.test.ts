@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { getAppleNote, listAppleNotes, setAppleNoteTriage, upsertAppleNote } from '../database/appleNotes.ts'
+import type { AppleNoteEdit } from './editedNote.ts'
 import { readAllNoteChords, readAllNoteMarks, readNoteChords, readNoteMarks } from './formattingStore.ts'
 import { AppleNoteNotFoundError, editAppleNote } from './workingVersions.ts'
 
@@ -44,6 +45,34 @@ test("the first edit makes a working version, later ones change it, and the user
   expect(byVersionId.bodyText).toBe(`Harbour\n${VERSE}`)
   expect(listAppleNotes(index)).toHaveLength(2)
   expect(getAppleNote(index, 'x-coredata://1')).toEqual({ ...own, triage: 'keep' })
+})
+
+test.each<[string, AppleNoteEdit[], string]>([
+  ['one that the user edited', [{ bodyText: 'Capo 3\nla\nlo' }], 'Capo 3\nla\nlo'],
+  ['one that reads like a title', [{ title: 'CAPO 2' }], 'CAPO 2\nla\nlo'],
+  [
+    'one that came up when the title went',
+    [{ title: 'Tide' }, { bodyText: 'Capo 2\nlala\nlo' }],
+    'Capo 2\nlala\nlo',
+  ],
+  ['one that was written above the title', [{ title: 'Tide' }, { bodyText: 'Oh\nTide\nla' }], 'Oh\nTide\nla'],
+  [
+    'one that was written after all others went',
+    [{ title: 'Tide' }, { bodyText: '' }, { bodyText: 'Oh' }],
+    'Oh',
+  ],
+  [
+    'though a title that was typed in the text goes',
+    [{ title: 'Tide' }, { bodyText: 'Ebb\nCapo 2\nla\nlo' }],
+    'Capo 2\nla\nlo',
+  ],
+])('no new title takes away a line of the song: %s', (_line, edits, song) => {
+  const index = openTestIndex()
+  mirrored(index, 'own', 'Capo 2\nla\nlo')
+  for (const edit of edits) editAppleNote(index, 'own', edit)
+  const byMachine = editAppleNote(index, 'own', { title: 'Sea' }, { source: 'machine' })
+  expect(byMachine.bodyText).toBe(`Sea\n${song}`)
+  expect(editAppleNote(index, 'own', { title: 'Harbour' }).bodyText).toBe(`Harbour\n${song}`)
 })
 
 test('a version in the Trash comes back with its next edit, sorted as the note is', () => {

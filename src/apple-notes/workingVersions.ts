@@ -7,9 +7,14 @@ import {
   upsertAppleNote,
   WORKING_VERSION_ID_PREFIX,
 } from '../database/appleNotes.ts'
-import { getAppleNoteCopy, markAppleNoteCopy, recordAppleNoteTitle } from '../database/appleNoteVersions.ts'
+import {
+  forgetAppleNoteTitle,
+  getAppleNoteCopy,
+  markAppleNoteCopy,
+  recordAppleNoteTitle,
+} from '../database/appleNoteVersions.ts'
 import { withTransaction } from '../database/transaction.ts'
-import { type AppleNoteEdit, editedNote, type NoteBeforeEdit } from './editedNote.ts'
+import { type AppleNoteEdit, editedNote, type NoteText } from './editedNote.ts'
 import { readNoteChords, readNoteMarks, writeNoteChords, writeNoteMarks } from './formattingStore.ts'
 import { assessLyrics } from './lyricDetection.ts'
 import { titleFromBodyText } from './noteText.ts'
@@ -35,7 +40,7 @@ function findVersions(index: ReadableIndex, noteId: string) {
     : { note, original: note, version: getAppleNoteCopy(index, noteId) }
 }
 
-function beforeEdit(index: ReadableIndex, shown: AppleNoteRow): NoteBeforeEdit {
+function beforeEdit(index: ReadableIndex, shown: AppleNoteRow): NoteText {
   const { noteId, bodyText, derivedFromNoteId, machineTitle, titleUserEdited } = shown
   const title = shown.title?.trim() || titleFromBodyText(bodyText) || 'Untitled note'
   return {
@@ -61,7 +66,7 @@ export const editAppleNote = (
   withTransaction(index, () => {
     const { note, original, version } = findVersions(index, noteId)
     const before = beforeEdit(index, version ?? note)
-    const { title, bodyText, marks, chords } = editedNote(before, edit)
+    const { title, bodyText, isTitleOurs, marks, chords } = editedNote(before, edit)
 
     const id = version?.noteId ?? WORKING_VERSION_ID_PREFIX + randomUUID()
     const now = new Date().toISOString()
@@ -83,7 +88,8 @@ export const editAppleNote = (
     else if (version.triage === 'trash') {
       setAppleNoteTriage(index, id, original?.triage === 'trash' ? null : (original?.triage ?? null))
     }
-    if (title !== before.title || source === 'machine') recordAppleNoteTitle(index, id, source, title)
+    if (!isTitleOurs) forgetAppleNoteTitle(index, id)
+    else if (title !== before.title || source === 'machine') recordAppleNoteTitle(index, id, source, title)
 
     const saved = getAppleNote(index, id)
     if (!saved) throw new Error(`The working version of ${noteId} was not saved`)

@@ -45,3 +45,10 @@ export function recordAppleNoteTitle(
       .prepare('UPDATE apple_notes SET machine_title = ?, title_user_edited = 0 WHERE note_id = ?')
       .run(title, noteId)
 }
+
+/** Nobody gave the working version its title: it's the first line of the song. */
+export function forgetAppleNoteTitle(index: WritableIndex, noteId: string) {
+  index
+    .prepare('UPDATE apple_notes SET machine_title = NULL, title_user_edited = 0 WHERE note_id = ?')
+    .run(noteId)
+}
