@@ -1,3 +1,4 @@
+import { linesOf } from '../shared/lines.ts'
 import { APPLE_NOTES_EXPORT_FOLDER, folderLabel } from './noteFolders.ts'
 import { AppleNotesAutomationError, runAppleScript } from './osascript.ts'
 import {
@@ -100,7 +101,7 @@ export const appleNotesWriter = {
     const answer = await runAppleScript(LIST_COPY_IDS_SCRIPT, [APPLE_NOTES_EXPORT_FOLDER], {
       action: `read the ${APPLE_NOTES_EXPORT_FOLDER} folder in Apple Notes`,
     })
-    const ids = answer.split(/\r\n?|\n/).map((line) => line.trim())
+    const ids = linesOf(answer).map((line) => line.trim())
     return new Set(ids.filter(Boolean))
   },
 
