@@ -1,0 +1,90 @@
+/** Why a pass over the folder shared with the phone runs. */
+export type SyncTrigger = 'manual' | 'settings' | 'container_change' | 'startup' | 'safety_poll'
+
+/** How far the pass in hand is. */
+export interface PassProgressState {
+  trigger: SyncTrigger
+  startedAt: string
+  phase: 'starting' | 'reading' | 'merging' | 'writing' | 'copying' | 'finishing'
+  /** Of what this phase reads or copies; 0 in phases that do neither. */
+  filesDone: number
+  filesTotal: number
+  bytesDone: number
+  bytesTotal: number
+  /** Null until they are counted. */
+  recordings: number | null
+}
+
+/** What one pass did. Nothing is added up over passes. */
+export interface ContainerPassRecord {
+  at: string
+  trigger: SyncTrigger
+  durationMs: number
+  /** Null when there was no folder; all counts are 0 then. */
+  root: string | null
+  /** Devices that publish into the folder, this Mac among them. */
+  peers: number
+  opsRead: number
+  /** Pieces of logs that are still on their way. */
+  gaps: number
+  malformed: number
+  examined: number
+  transcriptsWritten: number
+  titlesWritten: number
+  labelsWritten: number
+  analysesWritten: number
+  statesWritten: number
+  audioFound: number
+  audioMissing: number
+  audioCopied: number
+  audioCopyOwed: number
+  preservedLocalEdits: number
+  withheldUntrustedTitles: number
+  tombstonedMacRecords: number
+}
+
+export interface ContainerPassError {
+  at: string
+  trigger: SyncTrigger
+  message: string
+}
+
+/** The answer of GET `/api/sync/progress`. */
+export interface SyncProgress {
+  progress: PassProgressState | null
+  lastPass: ContainerPassRecord | null
+  /** Null again once a pass has gone well. */
+  lastError: ContainerPassError | null
+}
+
+/** A device that publishes into the folder. */
+export interface ContainerPeerStatus {
+  deviceId: string
+  name: string | null
+  platform: string | null
+  appVersion: string | null
+  lastSeenAt: string | null
+  chunks: number
+  ops: number
+  appliedThroughSeq: number
+  /** As far as the device says it wrote. */
+  claimsThroughSeq: number | null
+  hasGap: boolean
+  audioFiles: number
+}
+
+/** The answer of GET `/api/sync/container`: tells apart no folder, a folder without other devices, and devices that brought nothing. */
+export interface ContainerStatus extends SyncProgress {
+  enabled: boolean
+  configuredPath: string | null
+  defaultPath: string
+  selfDeviceId: string
+  availability: 'disabled' | 'unset' | 'missing' | 'available'
+  resolvedPath: string | null
+  /** When the last pass over this folder ended; null before the first. */
+  readAt: string | null
+  protocolVersion: number | null
+  peers: ContainerPeerStatus[]
+  ops: { total: number; gaps: string[]; malformed: string[] }
+  recordings: { merged: number; visible: number; withAudio: number }
+}
