@@ -1,5 +1,4 @@
-import type { LifecycleState, OpStamp } from '../shared/syncOp.ts'
-import type { SpeechKind } from '../shared/transcript.ts'
+import type { OpStamp } from '../shared/syncOp.ts'
 
 /** A field that several devices write: the last one wins, but no machine's write replaces a user's. */
 export interface LWWRegister<Value> {
@@ -17,26 +16,22 @@ export interface TagRegister {
   stamp: OpStamp
 }
 
-interface MergedSegment {
-  t: number
-  text: string
-}
-
+/** As its device sent it. Lines and kinds may be any that device knows, so whoever stores them looks at each. */
 export interface MergedTranscript {
   text: string
-  segments: MergedSegment[]
+  segments: unknown[]
   backend: string
   model: string
   status: string
   error: string | null
   isPartial: boolean
-  speechKind: SpeechKind | null
+  speechKind: string | null
   sampleStartSeconds: number
   sampleSeconds: number
   userEdited: boolean
   transcribedAt: string | null
   originalText: string | null
-  originalSegments: MergedSegment[] | null
+  originalSegments: unknown[] | null
 }
 
 /** What was true of a recording when it was announced. */
@@ -56,24 +51,28 @@ interface CreationFacts {
 }
 
 /** In the order in which the library snapshot holds them. */
-export interface MergedRegisters {
-  title: LWWRegister<string | null>
-  titleSource: LWWRegister<string | null>
-  titleProvider: LWWRegister<string | null>
-  titleModel: LWWRegister<string | null>
-  transcript: LWWRegister<MergedTranscript | null>
-  userCategory: LWWRegister<string>
-  suggestedCategory: LWWRegister<string | null>
-  contentStyle: LWWRegister<string | null>
-  analysisConfidence: LWWRegister<number | null>
-  analyzedAt: LWWRegister<string | null>
-  titleSuggestedAt: LWWRegister<string | null>
-  rating: LWWRegister<number | null>
-  note: LWWRegister<string>
-  reviewed: LWWRegister<boolean>
-  state: LWWRegister<LifecycleState>
-  sourceAvailable: LWWRegister<boolean>
+export interface RegisterValues {
+  title: string | null
+  /** Only `user` makes it the user's own; a device may send anything here. */
+  titleSource: unknown
+  titleProvider: string | null
+  titleModel: string | null
+  transcript: MergedTranscript | null
+  userCategory: string
+  suggestedCategory: string | null
+  contentStyle: string | null
+  analysisConfidence: number | null
+  analyzedAt: string | null
+  titleSuggestedAt: string | null
+  rating: number | null
+  note: string
+  reviewed: boolean
+  /** A `LifecycleState`, or one of a newer build. */
+  state: string
+  sourceAvailable: boolean
 }
+
+export type MergedRegisters = { [Name in keyof RegisterValues]: LWWRegister<RegisterValues[Name]> }
 
 /** One recording as all devices together know it. */
 export interface MergedRecording extends CreationFacts, MergedRegisters {

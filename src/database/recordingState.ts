@@ -21,7 +21,7 @@ export const getRecordingState = (index: ReadableIndex, sourceId: string): Lifec
   getRecordingStates(index, [sourceId]).get(sourceId) ?? 'active'
 
 /** Where devices merge their changes, a deletion outranks every later state until it is taken back by name. */
-export function stateChangeOps(sourceId: string, from: LifecycleState, to: LifecycleState): OutboxOp[] {
+export function stateChangeOps(sourceId: string, from: string, to: LifecycleState): OutboxOp[] {
   if (from === to) return []
   const set = stateSetOp(sourceId, to)
   return from === 'deleted' ? [stateResurrectOp(sourceId), set] : [set]

@@ -7,7 +7,6 @@ import { listTakes } from '../database/takes.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { stateSetOp } from '../shared/opBuilders.ts'
-import type { LifecycleState } from '../shared/syncOp.ts'
 import { takeAudioFileName, takeSidecarName } from './files.ts'
 import { changeTakeSidecar, takeFilesIn } from './folder.ts'
 import { readTakeSidecar } from './sidecar.ts'
@@ -63,7 +62,7 @@ export function markTrashedTakesDeleted(index: WritableIndex, takesFolder: strin
 /** Tells the phone once more of takes deleted here that it still has, until it says they are gone. */
 export function republishTakeDeletions(
   index: WritableIndex,
-  containerState: (sourceId: string) => LifecycleState | null | undefined,
+  containerState: (sourceId: string) => string | null | undefined,
 ) {
   const takes = [...listTakes(index).keys()]
   const states = getRecordingStates(index, takes)

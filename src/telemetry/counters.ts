@@ -4,6 +4,7 @@ import { holdLock } from '../filesystem/holdLock.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
+import { textOr } from '../shared/textOr.ts'
 import { EVENT_COUNTER_KEYS, type EventCounter, type TelemetryEvents } from '../shared/usageReports.ts'
 
 export const TELEMETRY_STATE_PATH = join(WORKBENCH_HOME, 'telemetry.json')
@@ -20,7 +21,6 @@ interface TelemetryState {
 }
 
 const isCount = (value: unknown) => Number.isInteger(value) && Number(value) >= 0
-const textOr = <T>(value: unknown, otherwise: T) => (typeof value === 'string' ? value : otherwise)
 
 const countersFrom = (counts: Record<string, unknown>) =>
   Object.fromEntries(

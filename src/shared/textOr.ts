@@ -1,0 +1,1 @@
+export const textOr = <T>(value: unknown, otherwise: T) => (typeof value === 'string' ? value : otherwise)
