@@ -1,0 +1,18 @@
+import { homedir } from 'node:os'
+import { join } from 'node:path'
+import { holdLock } from '../filesystem/holdLock.ts'
+import { isMac } from '../runtime/hostPlatform.ts'
+import { fileStemForSourceId } from '../shared/sourceIds.ts'
+
+const WAIT_MS = 5000
+
+/** Outside every home folder: all that this user runs on this Mac, the other product too, writes one log. */
+const userCacheFolder = () =>
+  isMac() ? join(homedir(), 'Library', 'Caches') : process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
+
+/**
+ * Makes this process the only one that announces and publishes for a device, until the answered function is called or the
+ * process ends. Null when another one still does after some seconds; what is owed then waits for the next pass.
+ */
+export const holdPublisherLock = (deviceId: string) =>
+  holdLock(join(userCacheFolder(), 'pellucrane', `publisher-${fileStemForSourceId(deviceId)}.lock`), WAIT_MS)
