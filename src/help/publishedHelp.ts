@@ -1,6 +1,4 @@
-/** Where the words of the help panel come from. None are published to apps yet. */
-export interface HelpWordsInForce {
-  source: 'bundled'
-}
+import type { HelpWordsInForce } from '../shared/helpWords.ts'
 
+/** None are published to apps yet. */
 export const helpInForce = (): HelpWordsInForce => ({ source: 'bundled' })

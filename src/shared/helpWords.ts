@@ -1,13 +1,13 @@
 import { isRecord } from './isRecord.ts'
 
 /** An entry of a help section: a term, what it means, and more for whoever wants it. */
-export interface HelpItem {
+interface HelpItem {
   term: string
   text: string
   more?: string[]
 }
 
-export interface HelpSection {
+interface HelpSection {
   heading: string
   body?: string[]
   items?: Record<string, HelpItem>
@@ -18,6 +18,9 @@ export interface HelpWords {
   pages: Record<string, { title: string; intro: string }>
   sections: Record<string, HelpSection>
 }
+
+/** What the panel shows: the help the app shipped with, unless other words were published for its version. */
+export type HelpWordsInForce = { source: 'bundled' } | { source: 'remote'; n: number; words: HelpWords }
 
 /** The form of the words; a later one may look different. */
 export const HELP_SCHEMA = 1
