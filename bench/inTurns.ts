@@ -1,6 +1,6 @@
 type Work = () => unknown
 
-async function timed(work: Work) {
+export async function timed(work: Work) {
   const start = performance.now()
   await work()
   return performance.now() - start
