@@ -10,9 +10,17 @@ import {
   writeLibrarySnapshot,
 } from './librarySnapshot.ts'
 import { type MergedRecording, newMergedRecording } from './merged.ts'
-import { type ContainerScan, summarizeScan } from './scanSummary.ts'
+import type { ContainerScan } from './scan.ts'
+import { summarizeScan } from './scanSummary.ts'
 
-const nothingScanned: ContainerScan = { protocolVersion: null, devices: [], ops: [], gaps: [], malformed: [] }
+const nothingScanned: ContainerScan = {
+  root: '/shared',
+  protocolVersion: null,
+  devices: [],
+  ops: [],
+  gaps: [],
+  malformed: [],
+}
 
 const snapshotOf = (root: string, merged: MergedRecording[] = []) =>
   buildLibrarySnapshot({
@@ -95,7 +103,7 @@ test('a scan is summed up device by device, ops past a gap included', () => {
   const device = {
     deviceId: 'phone-1',
     info: null,
-    chunks: [{ ops: [op] }, { ops: [] }, { ops: [op, op] }],
+    chunks: [[op], [], [op, op]].map((ops, at) => ({ relativePath: `${at}.ndjson`, ops, complete: true })),
     checkpointOps: [op],
     throughSeq: 1,
     hasGap: true,

@@ -78,7 +78,7 @@ export const buildLibrarySnapshot = ({
 })
 
 export const writeLibrarySnapshot = (path: string, snapshot: ContainerLibrarySnapshot) =>
-  replaceFile(path, JSON.stringify(snapshot), `${path}.tmp-${randomUUID()}`)
+  replaceFile(path, JSON.stringify(snapshot), { temporary: `${path}.tmp-${randomUUID()}` })
 
 const isSnapshot = (value: unknown): value is ContainerLibrarySnapshot =>
   isRecord(value) &&

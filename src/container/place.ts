@@ -1,8 +1,10 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { namesIn } from '../filesystem/folder.ts'
 import { WORKBENCH_AUDIO_DIR } from '../filesystem/paths.ts'
 import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
+import { audioFileName } from './paths.ts'
 
 let iCloudContainer: string | null = null
 
@@ -29,8 +31,6 @@ export function resolveContainer(chosenPath: string | null | undefined): Contain
   return existsSync(root) ? { available: true, root } : { available: false, root: null, reason: 'missing' }
 }
 
-const audioFileName = (sourceId: string) => `${fileStemForSourceId(sourceId)}.m4a`
-
 /** Whether both ids, which other devices chose, can stand in a path. */
 const canNameAudio = (ownerDeviceId: string | null, sourceId: string) =>
   (ownerDeviceId === null || isPlainSegment(ownerDeviceId)) && isPlainSegment(fileStemForSourceId(sourceId))
@@ -50,14 +50,6 @@ export function hasAudio(path: string) {
   }
 }
 
-function namesIn(folder: string) {
-  try {
-    return readdirSync(folder)
-  } catch {
-    return []
-  }
-}
-
 type FindAudio = (ownerDeviceId: string | null, sourceId: string) => string | null
 
 /** Searches a folder laid out as `<device>/<stem>.m4a`, the owner's part first: others may hold copies. */
@@ -65,7 +57,7 @@ function audioFinderUnder(audioRoot: string): FindAudio {
   const filesOf = new Map<string, Set<string>>()
   let devices: string[] | undefined
   const holds = (device: string, file: string) => {
-    const files = filesOf.get(device) ?? new Set(namesIn(join(audioRoot, device)))
+    const files = filesOf.get(device) ?? new Set(namesIn(join(audioRoot, device)) ?? [])
     filesOf.set(device, files)
     return files.has(file) && hasAudio(join(audioRoot, device, file))
   }
@@ -73,19 +65,19 @@ function audioFinderUnder(audioRoot: string): FindAudio {
     if (!canNameAudio(ownerDeviceId, sourceId)) return null
     const file = audioFileName(sourceId)
     if (ownerDeviceId !== null && holds(ownerDeviceId, file)) return join(audioRoot, ownerDeviceId, file)
-    devices ??= namesIn(audioRoot)
+    devices ??= namesIn(audioRoot) ?? []
     const device = devices.find((name) => holds(name, file))
     return device === undefined ? null : join(audioRoot, device, file)
   }
 }
 
-/**
- * Finds the audio of many recordings, this Mac's own copies before the container's. Folders are read once, so
- * each listing takes a finder of its own.
- */
+/** Finds what of the recordings' audio is in the container. Folders are read once, so each pass takes a finder of its own. */
+export const containerAudioFinder = (root: string) => audioFinderUnder(join(root, 'audio'))
+
+/** Finds the audio of many recordings, this Mac's own copies before the container's, and reads folders once, too. */
 export function audioFinder(root: string): FindAudio {
   const findLocal = audioFinderUnder(WORKBENCH_AUDIO_DIR)
-  const findShared = audioFinderUnder(join(root, 'audio'))
+  const findShared = containerAudioFinder(root)
   return (ownerDeviceId, sourceId) =>
     findLocal(ownerDeviceId, sourceId) ?? findShared(ownerDeviceId, sourceId)
 }

@@ -1,36 +1,4 @@
-import type { SyncOp } from '../shared/syncOp.ts'
-
-/** What a device says of itself. */
-export interface DeviceInfo {
-  deviceId: string
-  name: string
-  platform: string
-  appVersion: string
-  lastSeenAt: string
-  opsThroughSeq: number
-  hasCheckpoint: boolean
-}
-
-/** One device's log as far as it has arrived. */
-export interface DeviceScan {
-  deviceId: string
-  info: DeviceInfo | null
-  chunks: { ops: SyncOp[] }[]
-  checkpointOps: SyncOp[]
-  /** The end of the part of the log that is here without a hole. */
-  throughSeq: number
-  hasGap: boolean
-}
-
-/** Everything a sync pass read of the container. */
-export interface ContainerScan {
-  protocolVersion: number | null
-  devices: DeviceScan[]
-  ops: SyncOp[]
-  /** Paths of the chunks that are still on their way. */
-  gaps: string[]
-  malformed: string[]
-}
+import type { ContainerScan, DeviceScan } from './scan.ts'
 
 export interface DeviceScanSummary extends Pick<DeviceScan, 'deviceId' | 'info' | 'throughSeq' | 'hasGap'> {
   chunks: number

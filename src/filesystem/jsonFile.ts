@@ -9,12 +9,16 @@ const WRITER = threadId === 0 ? process.pid : `${process.pid}-${threadId}`
 
 /**
  * Puts a whole file in place at once: whoever reads meanwhile, or after a power cut, finds the old text or the new, never
- * half of one.
+ * half of one. Without the flush, which takes the disk some milliseconds, a power cut may cost the file.
  */
-export function replaceFile(path: string, text: string | Uint8Array, temporary = `${path}.${WRITER}.tmp`) {
+export function replaceFile(
+  path: string,
+  text: string | Uint8Array,
+  { temporary = `${path}.${WRITER}.tmp`, flush = true } = {},
+) {
   mkdirSync(dirname(path), { recursive: true })
   try {
-    writeFileSync(temporary, text, { flush: true })
+    writeFileSync(temporary, text, { flush })
     renameSync(temporary, path)
   } catch (error) {
     rmSync(temporary, { force: true })

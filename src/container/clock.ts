@@ -1,0 +1,57 @@
+import { join } from 'node:path'
+import { jsonText, readJsonFile, replaceFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
+import { formatSyncTimestamp } from '../shared/syncOp.ts'
+
+export const SYNC_CLOCK_PATH = join(WORKBENCH_CACHE_DIR, 'sync-clock.json')
+
+function readMark(path: string) {
+  const file = readJsonFile(path)
+  const lastIssued = isRecord(file) && typeof file.lastIssued === 'string' ? file.lastIssued : ''
+  const mark = Date.parse(lastIssued)
+  return Number.isNaN(mark) ? null : mark
+}
+
+/**
+ * Stamps this Mac's ops. An edit made here after another device's was seen must count as the later one, however far ahead
+ * that device's clock runs, so the time goes on from the latest stamp ever given or seen.
+ */
+export class MonotonicClock {
+  readonly #path: string
+  readonly #now: () => number
+  #mark: number | null
+  #kept: number | null
+
+  constructor({ filePath = SYNC_CLOCK_PATH, now = Date.now } = {}) {
+    this.#path = filePath
+    this.#now = now
+    this.#mark = readMark(filePath)
+    this.#kept = this.#mark
+  }
+
+  /** Kept before it's used: a stamp must not be given twice, even after a crash. */
+  next() {
+    const now = Math.floor(this.#now())
+    this.#mark = this.#mark === null ? now : Math.max(now, this.#mark + 1)
+    this.persist()
+    return formatSyncTimestamp(new Date(this.#mark))
+  }
+
+  /** Takes notice of an op's time. Whoever has shown it all of a scan's ops calls `persist`. */
+  observe(timestamp: string) {
+    const time = Date.parse(timestamp)
+    if (time > (this.#mark ?? Number.NEGATIVE_INFINITY)) this.#mark = time
+  }
+
+  /** Writes only what is new, and doesn't wait for the disk: that would take seconds for a chunk of ops. */
+  persist() {
+    if (this.#mark === null || this.#mark === this.#kept) return
+    replaceFile(this.#path, jsonText({ lastIssued: this.highWaterMark() }), { flush: false })
+    this.#kept = this.#mark
+  }
+
+  highWaterMark() {
+    return this.#mark === null ? null : formatSyncTimestamp(new Date(this.#mark))
+  }
+}

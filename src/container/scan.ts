@@ -1,0 +1,127 @@
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { namesIn } from '../filesystem/folder.ts'
+import { isPlainSegment } from '../shared/sourceIds.ts'
+import type { SyncOp } from '../shared/syncOp.ts'
+import type { ContainerPaths, DeviceInfo } from './paths.ts'
+import { ContainerReader, nameBehindPlaceholder } from './reader.ts'
+
+export interface ChunkScan {
+  relativePath: string
+  ops: SyncOp[]
+  complete: boolean
+}
+
+/** One device's log as far as it has arrived. */
+export interface DeviceScan {
+  deviceId: string
+  info: DeviceInfo | null
+  chunks: ChunkScan[]
+  checkpointOps: SyncOp[]
+  /** The end of the part of the log that is here without a hole. */
+  throughSeq: number
+  hasGap: boolean
+}
+
+/** Everything a sync pass read of the container. */
+export interface ContainerScan {
+  root: string
+  protocolVersion: number | null
+  devices: DeviceScan[]
+  ops: SyncOp[]
+  /** Paths of the chunks that are still on their way. */
+  gaps: string[]
+  malformed: string[]
+}
+
+export interface ScanProgress {
+  filesRead: number
+  filesTotal: number
+}
+
+/** A name that a path can't be made of is no device's: none of ours gave it. */
+export function listDeviceIds(root: string) {
+  try {
+    return readdirSync(join(root, 'devices'), { withFileTypes: true })
+      .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && isPlainSegment(entry.name))
+      .map(({ name }) => name)
+      .sort()
+  } catch {
+    return []
+  }
+}
+
+/** The chunks of a folder in the order of their ops, also those of which only iCloud's placeholder is here. */
+export function listNdjson(folder: string) {
+  const names = (namesIn(folder) ?? []).map(nameBehindPlaceholder)
+  return [...new Set(names)].filter((name) => name.endsWith('.ndjson') && !name.startsWith('.')).sort()
+}
+
+/** Paths from the container's root. */
+function listDeviceFiles(paths: ContainerPaths, deviceId: string) {
+  const chunksIn = (folder: string) =>
+    listNdjson(folder).map((name) => paths.relativeFromRoot(join(folder, name)))
+  return {
+    deviceId,
+    checkpointFiles: chunksIn(paths.deviceCheckpointDir(deviceId)),
+    opsFiles: chunksIn(paths.deviceOpsDir(deviceId)),
+  }
+}
+
+/** How far a log is here without a hole. What lies behind a hole counts, but nobody may say that it's all there. */
+function completePrefix(chunks: readonly ChunkScan[]) {
+  const firstGap = chunks.findIndex(({ complete }) => !complete)
+  const hasGap = firstGap >= 0
+  const prefix = hasGap ? chunks.slice(0, firstGap) : chunks
+  return { throughSeq: Math.max(0, ...prefix.map(({ ops }) => ops.at(-1)?.seq ?? 0)), hasGap }
+}
+
+/**
+ * Reads every device's ops. A file that iCloud has yet to deliver can hold the reader up until it arrives, so this runs in
+ * a sync pass and nowhere else.
+ */
+export function scanContainer(
+  root: string,
+  { onProgress }: { onProgress?: (progress: ScanProgress) => void } = {},
+): ContainerScan {
+  const reader = new ContainerReader(root)
+  const { paths } = reader
+  // Listed before any is read, so that the total stands from the start.
+  const files = listDeviceIds(root).map((deviceId) => listDeviceFiles(paths, deviceId))
+  const filesTotal = files.flatMap(({ checkpointFiles, opsFiles }) => [
+    ...checkpointFiles,
+    ...opsFiles,
+  ]).length
+  let filesRead = 0
+  const report = () => onProgress?.({ filesRead, filesTotal })
+  const malformed: string[] = []
+
+  function scanChunk(relativePath: string): ChunkScan {
+    const chunk = reader.readNdjsonChunk(relativePath)
+    for (const message of chunk.malformed) malformed.push(`${relativePath}: ${message}`)
+    filesRead++
+    report()
+    return { relativePath, ops: chunk.ops, complete: chunk.status === 'ready' }
+  }
+
+  report()
+  const devices = files.map(({ deviceId, checkpointFiles, opsFiles }): DeviceScan => {
+    const info = reader.readRecord(paths.relativeFromRoot(paths.deviceInfo(deviceId))) as DeviceInfo | null
+    const checkpointOps = checkpointFiles.flatMap((path) => scanChunk(path).ops)
+    const chunks = opsFiles.map(scanChunk)
+    return { deviceId, info: info, chunks, checkpointOps, ...completePrefix(chunks) }
+  })
+  const chunks = devices.flatMap((device) => device.chunks)
+  const { protocolVersion } = reader.readRecord('manifest.json') ?? {}
+  return {
+    root,
+    protocolVersion: typeof protocolVersion === 'number' ? protocolVersion : null,
+    devices,
+    ops: devices.flatMap(({ checkpointOps, chunks }) => [
+      ...checkpointOps,
+      ...chunks.flatMap(({ ops }) => ops),
+    ]),
+    gaps: chunks.filter(({ complete }) => !complete).map(({ relativePath }) => relativePath),
+    malformed,
+  }
+}

@@ -1,0 +1,134 @@
+import { createHash } from 'node:crypto'
+import { readFileSync, statSync } from 'node:fs'
+import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
+import { ContainerPaths } from '../container/paths.ts'
+import { containerAudioFinder } from '../container/place.ts'
+import { ContainerReader } from '../container/reader.ts'
+import { readJsonFile, replaceFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
+import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
+
+export interface PhoneAudioCopyResult {
+  copied: number
+  /** Held from an earlier pass. */
+  present: number
+  /** Still on its way to this Mac. */
+  owed: number
+  failed: number
+}
+
+export interface CopyProgress {
+  filesDone: number
+  filesTotal: number
+  bytesDone: number
+  bytesTotal: number
+}
+
+/** What stands beside a copy, written once the copy is whole. */
+interface LocalAudioSidecar {
+  sourceId: string
+  ownerDeviceId: string
+  sizeBytes: number
+  sha256: string
+  copiedAt: string
+}
+
+interface Master {
+  sourceId: string
+  ownerDeviceId: string
+  /** In the container. */
+  path: string
+  sizeBytes: number
+}
+
+/** The Mac's own copies lie in its home folder as audio does in the container. */
+const local = new ContainerPaths(WORKBENCH_HOME)
+
+function fileSize(path: string) {
+  try {
+    return statSync(path).size
+  } catch {
+    return null
+  }
+}
+
+/** A copy without its sidecar was interrupted. */
+function isHeld({ sourceId, ownerDeviceId, sizeBytes }: Master) {
+  const sidecar = readJsonFile(local.audioMeta(ownerDeviceId, sourceId))
+  return (
+    isRecord(sidecar) &&
+    sidecar.sizeBytes === sizeBytes &&
+    fileSize(local.audioFile(ownerDeviceId, sourceId)) === sizeBytes
+  )
+}
+
+function copyMaster({ sourceId, ownerDeviceId, path, sizeBytes }: Master): keyof PhoneAudioCopyResult {
+  try {
+    const bytes = readFileSync(path)
+    if (bytes.length !== sizeBytes) return 'owed'
+    replaceFile(local.audioFile(ownerDeviceId, sourceId), bytes)
+    const sidecar: LocalAudioSidecar = {
+      sourceId,
+      ownerDeviceId,
+      sizeBytes,
+      sha256: createHash('sha256').update(bytes).digest('hex'),
+      copiedAt: new Date().toISOString(),
+    }
+    replaceJsonFile(local.audioMeta(ownerDeviceId, sourceId), sidecar)
+    return 'copied'
+  } catch {
+    return 'failed'
+  }
+}
+
+/**
+ * Copies what the phone recorded to this Mac. The phone keeps no other copy than the one in iCloud, which may take a file's
+ * bytes from a Mac at any time.
+ */
+export function ingestPhoneAudio(
+  root: string,
+  records: Iterable<MergedRecording>,
+  {
+    selfDeviceId,
+    onProgress,
+  }: { selfDeviceId: string | null; onProgress?: (progress: CopyProgress) => void },
+): PhoneAudioCopyResult {
+  const result: PhoneAudioCopyResult = { copied: 0, present: 0, owed: 0, failed: 0 }
+  const reader = new ContainerReader(root)
+  const findAudio = containerAudioFinder(root)
+  const masters: Master[] = []
+  for (const record of records) {
+    const { sourceId, createdByDeviceId: ownerDeviceId } = record
+    if (!isVisibleMerged(record) || ownerDeviceId === null || ownerDeviceId === selfDeviceId) continue
+    if (!isPlainSegment(ownerDeviceId) || !isPlainSegment(fileStemForSourceId(sourceId))) continue
+    const sidecar = reader.readRecord(
+      reader.paths.relativeFromRoot(reader.paths.audioMeta(ownerDeviceId, sourceId)),
+    )
+    if (sidecar?.evictable !== false) continue
+    const path = findAudio(ownerDeviceId, sourceId)
+    const sizeBytes = path === null ? null : fileSize(path)
+    const isWhole = typeof sidecar.sizeBytes !== 'number' || sidecar.sizeBytes === sizeBytes
+    if (path === null || sizeBytes === null || !isWhole) result.owed++
+    else {
+      const master = { sourceId, ownerDeviceId, path, sizeBytes }
+      if (isHeld(master)) result.present++
+      else masters.push(master)
+    }
+  }
+
+  const progress = {
+    filesDone: 0,
+    filesTotal: masters.length,
+    bytesDone: 0,
+    bytesTotal: masters.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
+  }
+  onProgress?.({ ...progress })
+  for (const master of masters) {
+    result[copyMaster(master)]++
+    progress.filesDone++
+    progress.bytesDone += master.sizeBytes
+    onProgress?.({ ...progress })
+  }
+  return result
+}
