@@ -1,6 +1,6 @@
 import { seededRandom } from '../scripts/sample-library/random.ts'
 import { merge } from '../src/container/merge.ts'
-import { randomOps } from '../test/randomOps.ts'
+import { randomOps } from '../test/syncOps.ts'
 import { timed } from './inTurns.ts'
 import { RECORDINGS } from './largeLibrary.ts'
 

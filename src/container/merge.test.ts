@@ -1,24 +1,10 @@
 import { expect, test } from 'vitest'
 import { seededRandom } from '../../scripts/sample-library/random.ts'
-import { randomOps, shuffled } from '../../test/randomOps.ts'
+import { opsOf, randomOps, type Said, shuffled } from '../../test/syncOps.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 import { serializeMergedRecording } from './librarySnapshot.ts'
 import { merge, mergeSorted } from './merge.ts'
 import { isVisibleMerged, type MergedRecording, presentTags } from './merged.ts'
-
-type Said = [time: string, type: string, payload?: Record<string, unknown>, deviceId?: string]
-
-/** What the devices said of one recording that day. */
-const opsOf = (said: readonly Said[]): SyncOp[] =>
-  said.map(([time, type, payload = {}, deviceId = 'phone:1'], at) => ({
-    id: `${deviceId}:${at + 1}`,
-    deviceId,
-    seq: at + 1,
-    timestamp: `2026-03-01T${time}:00.000Z`,
-    type,
-    sourceId: 'phone:a',
-    payload,
-  }))
 
 function merged(said: readonly Said[]) {
   const record = merge(opsOf(said)).get('phone:a')

@@ -38,6 +38,20 @@ const KINDS: Kind[] = [
   ['mood.set', (random) => ({ mood: text(random) })],
 ]
 
+export type Said = [time: string, type: string, payload?: Record<string, unknown>, deviceId?: string]
+
+/** What devices said of one recording in the course of a day. */
+export const opsOf = (said: readonly Said[]): SyncOp[] =>
+  said.map(([time, type, payload = {}, deviceId = 'phone:1'], at) => ({
+    id: `${deviceId}:${at + 1}`,
+    deviceId,
+    seq: at + 1,
+    timestamp: `2026-03-01T${time}:00.000Z`,
+    type,
+    sourceId: 'phone:a',
+    payload,
+  }))
+
 /** The logs of three devices that work on the same recordings, often in the same millisecond. */
 export function randomOps(random: Random, { ops, recordings }: { ops: number; recordings: number }) {
   const seqs = new Map<string, number>()
