@@ -1,7 +1,7 @@
 import fs from 'node:fs'
-import { syncBuiltinESMExports } from 'node:module'
 import { between, pick, seededRandom } from '../scripts/sample-library/random.ts'
 import { TakeRecorder } from '../src/takes/recorder.ts'
+import { dieAtChange } from './dieAtChange.ts'
 
 const FRAME = 4
 
@@ -15,25 +15,6 @@ export function song(start: number, end: number) {
 /** In place of an encoder, so that each byte of a finished take can be looked at. */
 export const copyAsIs = async (wavPath: string, outputPath: string) =>
   fs.writeFileSync(outputPath, fs.readFileSync(wavPath))
-
-/** Kills this process at one of its changes to files. Bytes on their way to a file are written by half then. */
-function dieAtChange(fatal: number) {
-  let changes = 0
-  for (const name of ['openSync', 'writeSync', 'writeFileSync', 'renameSync', 'rmSync'] as const) {
-    const apply = (change: (...args: never[]) => unknown, self: unknown, args: unknown[]) => {
-      if (changes++ === fatal) {
-        const [file, bytes, offset, length, position] = args
-        if (name === 'writeSync') {
-          Reflect.apply(change, self, [file, bytes, offset, Math.floor(Number(length) / 2), position])
-        }
-        process.kill(process.pid, 'SIGKILL')
-      }
-      return Reflect.apply(change, self, args)
-    }
-    Object.assign(fs, { [name]: new Proxy(fs[name], { apply }) })
-  }
-  syncBuiltinESMExports()
-}
 
 /**
  * Starts as the app does and records one take after the other, from a sender that is often wrong about what has arrived.

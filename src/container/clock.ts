@@ -30,9 +30,12 @@ export class MonotonicClock {
     this.#kept = this.#mark
   }
 
-  /** Kept before it's used: a stamp must not be given twice, even after a crash. */
-  next() {
-    const now = Math.floor(this.#now())
+  /**
+   * The stamp of an op for a change made at that time. One that waited for days must not beat what was changed elsewhere
+   * since, unless it was seen here. Kept before it's used: a stamp must not be given twice, even after a crash.
+   */
+  next(madeAt = Number.POSITIVE_INFINITY) {
+    const now = Math.floor(Math.min(this.#now(), madeAt))
     this.#mark = this.#mark === null ? now : Math.max(now, this.#mark + 1)
     this.persist()
     return formatSyncTimestamp(new Date(this.#mark))

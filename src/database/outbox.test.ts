@@ -7,6 +7,7 @@ import {
   enqueueOutboxOps,
   isOutboxEmitting,
   listAnnouncedSourceIds,
+  listClaimedOutboxOps,
   listOutboxOps,
   markAnnounced,
   markBackfilled,
@@ -80,7 +81,9 @@ test('after a publish that was cut off, what reached the log is done and the res
     ids.slice(0, 3).map((id, at) => ({ id, seq: 8 + at })),
   )
   expect(listOutboxOps(index).map((row) => row.publishedSeq)).toEqual([8, 9, 10, null])
-  expect(settlePublishedOutboxOps(index, 9)).toEqual({ confirmed: 2, requeued: 1 })
+  const claimed = listClaimedOutboxOps(index).map((row) => row.id)
+  expect(claimed).toEqual(ids.slice(0, 3))
+  expect(settlePublishedOutboxOps(index, claimed.slice(0, 2))).toEqual({ confirmed: 2, requeued: 1 })
   expect(listOutboxOps(index).map(({ id, publishedSeq }) => [id, publishedSeq])).toEqual([
     [ids[2], null],
     [ids[3], null],

@@ -46,25 +46,32 @@ export function enqueueOutboxOps(index: WritableIndex, ops: readonly OutboxOp[])
 export const countOutboxOps = (index: ReadableIndex) =>
   index.prepare<[], number>('SELECT count(*) FROM sync_outbox').pluck().get() ?? 0
 
-/** The queue, oldest first. */
-export function listOutboxOps(index: ReadableIndex, limit?: number): OutboxRow[] {
+function outboxRows(index: ReadableIndex, condition: string, limit = -1): OutboxRow[] {
   const rows = index
     .prepare<[number], Omit<OutboxRow, 'payload'> & { payloadJson: string }>(
       `SELECT id, source_id AS sourceId, type, payload_json AS payloadJson, created_at AS createdAt,
          published_seq AS publishedSeq
-       FROM sync_outbox ORDER BY id LIMIT ?`,
+       FROM sync_outbox WHERE ${condition} ORDER BY id LIMIT ?`,
     )
-    .all(limit ?? -1)
+    .all(limit)
   return rows.map(({ payloadJson, ...row }) => ({ ...row, payload: JSON.parse(payloadJson) }))
 }
 
+/** The queue, oldest first. */
+export const listOutboxOps = (index: ReadableIndex, limit?: number) => outboxRows(index, 'true', limit)
+
+/** What a publish that was cut off has left behind. */
+export const listClaimedOutboxOps = (index: ReadableIndex) => outboxRows(index, 'published_seq IS NOT NULL')
+
 /** Clears up after a publish that was cut off: claimed ops that reached the log are done, the others are owed again. */
-export const settlePublishedOutboxOps = (index: WritableIndex, logThroughSeq: number) =>
+export const settlePublishedOutboxOps = (index: WritableIndex, publishedIds: readonly number[]) =>
   withTransaction(index, () => ({
-    confirmed: index.prepare('DELETE FROM sync_outbox WHERE published_seq <= ?').run(logThroughSeq).changes,
+    confirmed: deleteOutboxOps(index, publishedIds),
     requeued: index
-      .prepare('UPDATE sync_outbox SET published_seq = NULL, published_at = NULL WHERE published_seq > ?')
-      .run(logThroughSeq).changes,
+      .prepare(
+        'UPDATE sync_outbox SET published_seq = NULL, published_at = NULL WHERE published_seq IS NOT NULL',
+      )
+      .run().changes,
   }))
 
 export function markOutboxOpsPublished(

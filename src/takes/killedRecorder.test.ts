@@ -1,15 +1,13 @@
-import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
-import { build } from 'vite'
 import { expect, test } from 'vitest'
+import { bundleScript } from '../../test/bundleScript.ts'
 import { copyAsIs, song } from '../../test/recordUntilKilled.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { WAV_HEADER_BYTES } from '../audio/floatWav.ts'
 import { getTake, listTakes } from '../database/takes.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { runChild } from '../runtime/runChild.ts'
 import { joinFamilies } from './families.ts'
 import { sourceIdFromTakeFile } from './files.ts'
 import { TakeRecorder } from './recorder.ts'
@@ -17,29 +15,11 @@ import { TakeRecorder } from './recorder.ts'
 /** More of them meet rarer moments. */
 const KILLS = Number(process.env.PELLUCRANE_KILLS ?? 8)
 
-const RUN = `
-  const [script, folder, seed] = process.argv.slice(1)
-  await (await import(script)).recordUntilKilled(folder, Number(seed))
-`
-
-/** One file of plain JavaScript, so that a process of its own starts at once. */
-async function bundle(source: URL, outDir: string) {
-  const output = { entryFileNames: 'script.mjs' }
-  await build({
-    configFile: false,
-    logLevel: 'error',
-    build: { ssr: fileURLToPath(source), outDir, rolldownOptions: { output } },
-  })
-  // The script looks for its packages from where it lies.
-  symlinkSync(fileURLToPath(new URL('../../node_modules', import.meta.url)), join(outDir, 'node_modules'))
-  return join(outDir, 'script.mjs')
-}
-
 test(
   'whenever the app is killed, its next start saves, numbers and names all that had arrived and harms nothing else',
   () =>
     withTempFolder('pellucrane-killed-', async (home) => {
-      const script = await bundle(new URL('../../test/recordUntilKilled.ts', import.meta.url), home)
+      const script = await bundleScript(new URL('../../test/recordUntilKilled.ts', import.meta.url), home)
       const folder = join(home, 'takes')
       const others = ['rec-0a.m4a', 'rec-0b.wav', 'note-0c.meta.json', 'take-0d.m4a', '.take-0e.txt']
       mkdirSync(folder)
@@ -48,8 +28,7 @@ test(
       const acknowledged = new Map<string, number>()
 
       for (let kill = 1; kill <= KILLS; kill++) {
-        const args = ['--input-type=module', '--eval', RUN, script, folder, String(kill)]
-        const { code, stderr } = await runChild(process.execPath, args)
+        const { code, stderr } = await script('recordUntilKilled', folder, kill)
         expect(code, stderr).toBeNull()
         for (const [, sourceId = '', written] of stderr.matchAll(/(\S+) (\d+)\n/g)) {
           acknowledged.set(sourceId, Number(written))
