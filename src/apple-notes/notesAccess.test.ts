@@ -26,6 +26,8 @@ test('the folders of every account are listed, and theirs one level deep, but fo
         { name: 'Locked', folders: null },
         folder('PelluCrane', folder('Sent')),
         folder('“Ça ira”'),
+        // Notes may list a folder within another once more among the account's own.
+        folder('Half / done'),
       ],
     },
   ]

@@ -30,7 +30,7 @@ test('every note is listed once, with the folder where it was met first', async 
       ],
     },
   ])
-  const { notes, reached, unread } = await listNotes(null)
+  const { notes, ...seen } = await listNotes(null)
   expect(notes.map(({ id, folder }) => `${id} ${folder}`)).toEqual([
     'n1 iCloud / Lyrics',
     'n2 iCloud / Lyrics',
@@ -45,7 +45,11 @@ test('every note is listed once, with the folder where it was met first', async 
     },
     { name: '', modificationDate: '', creationDate: '', attachmentNames: [] },
   ])
-  expect([reached, unread]).toEqual([['iCloud / Lyrics', 'iCloud / Half done', 'iCloud / Half done'], []])
+  expect(seen).toEqual({
+    reached: ['iCloud / Lyrics', 'iCloud / Half done', 'iCloud / Half done'],
+    deleted: ['n4'],
+    unread: [],
+  })
 })
 
 test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
@@ -95,7 +99,7 @@ test('what does not answer is told, and the rest is listed', async () => {
     'the folders in iCloud / Lyrics',
   ])
   hold([])
-  expect(await listNotes(null)).toEqual({ notes: [], reached: [], unread: ['every account'] })
+  expect(await listNotes(null)).toEqual({ notes: [], reached: [], deleted: [], unread: ['every account'] })
 })
 
 test('a note that is being written swaps no words with the others', async () => {

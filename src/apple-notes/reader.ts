@@ -26,6 +26,8 @@ export interface NoteListing {
   notes: NoteSummary[]
   /** The folders whose notes are all listed, or passed over by the filter. */
   reached: string[]
+  /** The notes that the user has deleted, as long as Notes keeps them. */
+  deleted: string[]
   /** What didn't answer, in words for the log. */
   unread: string[]
 }
@@ -62,7 +64,7 @@ async function ask<Answer>(script: string, action: string, aim = action) {
   }
 }
 
-/** As "Account / Folder", in the order of Notes. */
+/** As "Account / Folder", each once, in the order of Notes. */
 export const listNoteFolders = () =>
   ask<string[]>(LIST_FOLDERS_SCRIPT, 'list Apple Notes folders', 'list folders')
 

@@ -3,11 +3,12 @@ import { APPLE_NOTES_EXPORT_FOLDER, FOLDER_SEPARATOR } from './noteFolders.ts'
 
 /**
  * Visits the folders of every account, and theirs one level deep, but for what is deleted, and for our own unless it's asked
- * for. Whatever doesn't answer is passed over and told in `unread`, except Notes itself.
+ * for. Whatever doesn't answer is passed over and told in `unread`, except Notes itself. What is deleted lies in the `bins`.
  */
 const WALK_FOLDERS_JS = `
 const EXPORT_FOLDER = ${JSON.stringify(APPLE_NOTES_EXPORT_FOLDER)}
 const unread = []
+const bins = []
 
 function attempt(what, read) {
   try {
@@ -26,6 +27,7 @@ function* eachFolder(notes, { withExportFolder = false } = {}) {
     if (accountName === null) continue
     const described = (folder) => {
       const name = attempt('a folder in ' + accountName, () => folder.name())
+      if (name === 'Recently Deleted') bins.push(folder)
       const isSkipped = name === null || name === 'Recently Deleted' || (name === EXPORT_FOLDER && !withExportFolder)
       return isSkipped ? null : { folder, name, label: accountName + ${JSON.stringify(FOLDER_SEPARATOR)} + name }
     }
@@ -60,7 +62,7 @@ function readTogether(label, notes, read) {
 `
 
 export const LIST_FOLDERS_SCRIPT = `${WALK_FOLDERS_JS}
-JSON.stringify(Array.from(eachFolder(Application('Notes')), ({ label }) => label))
+JSON.stringify(Array.from(new Set(Array.from(eachFolder(Application('Notes')), ({ label }) => label))))
 `
 
 /** Takes a folder's name, or an empty text for every folder. */
@@ -102,7 +104,8 @@ function pellucraneRun([filter]) {
       })
     }
   }
-  return JSON.stringify({ notes: Array.from(notes.values()), reached, unread })
+  const deleted = bins.flatMap((bin) => attempt('what is deleted', () => bin.notes.id()) ?? [])
+  return JSON.stringify({ notes: Array.from(notes.values()), reached, deleted, unread })
 }
 `
 

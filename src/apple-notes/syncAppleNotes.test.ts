@@ -116,6 +116,9 @@ test('what could not be seen for a moment keeps all that the user made of it', a
   const ideas = { name: 'Ideas', notes: [{ id: 'idea' }] }
   for (const [seen, left] of [
     [[], 'idea,old,plan,song'],
+    // Nothing tells here that an account is missing.
+    [[work], 'idea,old,plan,song'],
+    [[home], 'idea,old,plan,song'],
     [
       [
         { ...home, folders: null },
@@ -132,12 +135,24 @@ test('what could not be seen for a moment keeps all that the user made of it', a
   }
   expect(row('song')?.lyricOverride).toBe('lyrics')
   expect(withIndex((index) => listAppleNoteLinksByNote(index, ['song']).get('song'))).toHaveLength(1)
-  expect(logged).toEqual([1, 2, 1].map((places) => ['apple_notes.unread', { places }]))
+  expect(logged).toEqual(
+    [
+      { places: 1, notes: 4 },
+      { places: 0, notes: 3 },
+      { places: 0, notes: 1 },
+      { places: 2, notes: 4 },
+      { places: 1, notes: 1 },
+    ].map((unread) => ['apple_notes.unread', unread]),
+  )
 
   // A folder that the filter leaves out is gone by the user's wish, whatever else doesn't answer.
   hold([{ ...home, folders: [{ ...lyrics, notes: null }, ideas] }, work])
   await syncAppleNotes({ folder: 'Lyrics' })
   expect(known()).toBe('song')
+
+  // With a folder Notes deletes the notes in it.
+  hold([{ ...home, folders: [{ name: 'Recently Deleted', notes: lyrics.notes }] }])
+  expect(await syncAppleNotes(everything)).toMatchObject({ notesDeleted: 1 })
 })
 
 test('words that were missed are asked for again, and the old ones stay until then', async () => {
@@ -178,6 +193,7 @@ test("a note's audio comes along once, and goes with the note; the others' stays
   hold(account({ name: 'Lyrics', notes }))
   expect(await syncAppleNotes(everything)).toMatchObject({ attachmentsSaved: 2 })
   expect(await syncAppleNotes(everything)).toMatchObject({ attachmentsSaved: 0 })
+  expect(rows().map(({ bodyText }) => bodyText)).toEqual(notes.map(({ id }) => id))
   const [first = '', second = ''] = notes.map(({ id }) => audioDirForNote(id))
   expect(readdirSync(first).sort()).toEqual(['.note.json', 'hum.m4a'])
   expect(readNoteAudioFacts(first)).toEqual({

@@ -28,18 +28,22 @@ type StoredNotes = ReturnType<typeof getAppleNoteSyncState>
 /** So many rows are written at a time, so that the window's requests get their turn in between. */
 const NOTES_AT_A_TIME = 20
 
+/** Stands in a note's text for everything that is attached. */
+const ATTACHMENT = '\ufffc'
+
 /** Another version of the app may see other lyrics and other links, so each start looks at every note again. */
 let hasSeenAll = false
 
 /**
- * A note that is listed no more has left Notes, or the folder the user chose. While something didn't answer, that holds only
- * where the notes of its folder were read.
+ * A note that is listed no more has left Notes, or the folder the user chose, only if it's among the deleted ones or its own
+ * folder was there without it. Notes doesn't say when an account is offline: it's missing then, with all its folders.
  */
-function goneFrom(stored: StoredNotes, seen: ReadonlySet<string>, { reached, unread }: NoteListing) {
+function findGone(stored: StoredNotes, { notes, reached, deleted, unread }: NoteListing) {
+  const listed = new Set(notes.map(({ id }) => id))
+  const missing = [...stored].filter(([noteId]) => !listed.has(noteId))
   const isRead = (folder: string) => reached.includes(folder) && !unread.includes(folder)
-  return [...stored].flatMap(([noteId, { folder }]) =>
-    seen.has(noteId) || (unread.length > 0 && !isRead(folder)) ? [] : [noteId],
-  )
+  const gone = missing.filter(([noteId, { folder }]) => deleted.includes(noteId) || isRead(folder))
+  return { gone: gone.map(([noteId]) => noteId), unseen: missing.length - gone.length }
 }
 
 /** Words that couldn't be fetched stay as they were, with the date they had: then the next sync asks for them again. */
@@ -57,7 +61,7 @@ function storeNotes(
     const fetched = bodies.get(id)
     const before = stored.get(id)
     const bodyText = fetched
-      ? fetched.plaintext.trim() || htmlToPlainText(fetched.bodyHtml)
+      ? fetched.plaintext.replaceAll(ATTACHMENT, '').trim() || htmlToPlainText(fetched.bodyHtml)
       : (before?.bodyText ?? '')
     const isJudged = hasSeenAll && before?.lyricVerdict && before.bodyText === bodyText
     const { verdict, score } = isJudged
@@ -80,10 +84,10 @@ function storeNotes(
 async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex: WithIndex) {
   const syncedAt = new Date().toISOString()
   const listing = await listNotes(folder)
-  if (listing.unread.length > 0) logger.warn('apple_notes.unread', { places: listing.unread.length })
-  const { notes } = listing
+  const { notes, unread } = listing
+  const { gone, unseen } = findGone(stored, listing)
+  if (unread.length + unseen > 0) logger.warn('apple_notes.unread', { places: unread.length, notes: unseen })
 
-  const gone = goneFrom(stored, new Set(notes.map(({ id }) => id)), listing)
   // First their audio: nobody would look for it once they are forgotten.
   for (const noteId of gone) rmSync(audioDirForNote(noteId), { recursive: true, force: true })
   const notesDeleted = withIndex((index) => deleteAppleNotes(index, gone))

@@ -2,7 +2,7 @@ import { copyFileSync, existsSync, renameSync, rmSync, writeFileSync } from 'nod
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { runInNewContext } from 'node:vm'
-import { plaintextOf, readAccounts } from './notesFile.js'
+import { readAccounts, textOf } from './notesFile.js'
 
 // Runs a script as osascript does, with a Notes that holds what the state's notes.json tells, and with as much of the
 // system's file manager as the scripts use. The id of the note that was shown last stands in the state's notes.shown.
@@ -33,7 +33,7 @@ const noteOf = ({ id, name, body = '', creationDate, modificationDate, attachmen
   id: () => given(id),
   name: () => given(name),
   body: () => told(body),
-  plaintext: () => plaintextOf(told(body)),
+  plaintext: () => textOf({ body: told(body), attachments }),
   creationDate: () => dateOf(creationDate),
   modificationDate: () => dateOf(modificationDate),
   attachments: () => told(attachments).map(savedFrom),

@@ -22,7 +22,9 @@ export function writeAccounts(accounts) {
 
 const ENTITIES = { '&nbsp;': ' ', '&lt;': '<', '&gt;': '>', '&quot;': '"', '&#39;': "'", '&amp;': '&' }
 
-/** The text of a body, as Notes gives it. */
+/** The text of a note, as Notes gives it: with a sign for everything that is attached. */
+export const textOf = ({ body, attachments }) => plaintextOf(body) + '\ufffc'.repeat(attachments?.length ?? 0)
+
 export const plaintextOf = (body) =>
   body
     .replace(/<br>(?=<\/)/g, '')
