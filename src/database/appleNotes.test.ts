@@ -102,7 +102,7 @@ test('the list takes any mix of filters, latest modified first', () => {
   expect(listed(index, { folder: 'iCloud / Summer' })).toEqual(['b'])
   expect(listed(index, { search: ' Été ' })).toEqual(['trashed', 'a'])
   expect(listed(index, { search: 'été', excludeTrashed: true })).toEqual(['a'])
-  expect(listed(index, { search: "x' OR TRUE --" })).toEqual([])
+  for (const search of ["x' OR TRUE --", '%']) expect(listed(index, { search })).toEqual([])
   expect(listed(index, { search: '  ' })).toHaveLength(4)
 })
 

@@ -103,8 +103,8 @@ export function listAppleNotes(index: ReadableIndex, filter: AppleNoteFilter = {
   }
   const search = filter.search?.trim().toLowerCase()
   if (search) {
-    conditions.push('(unicode_lower(title) LIKE ? OR unicode_lower(body_text) LIKE ?)')
-    values.push(`%${search}%`, `%${search}%`)
+    conditions.push('(instr(unicode_lower(title), ?) OR instr(unicode_lower(body_text), ?))')
+    values.push(search, search)
   }
   return selectNotes(index, `WHERE ${conditions.join(' AND ')} ORDER BY modified_at DESC, title`, ...values)
 }
