@@ -6,6 +6,8 @@ import { SAMPLE_RATE } from '../../scripts/sample-library/sounds.ts'
 import { recordingOf } from '../../test/apiServer.ts'
 import { HEARD, installModels, TITLE } from '../../test/memoLibrary.ts'
 import { getAnalysis } from '../database/analyses.ts'
+import { listAppleNoteLinksByNote } from '../database/appleNoteLinks.ts'
+import { upsertAppleNote } from '../database/appleNotes.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
@@ -116,7 +118,26 @@ test('short takes are finished before the long ones, and what the user types whi
   expect((await run({ recordings: [memo('a'), memo('b')] })).events).toEqual(['start', 'done'])
 })
 
+/** A note with the words that are heard in each take, and the takes it's linked to. */
+function storeNote() {
+  withIndex((index) =>
+    upsertAppleNote(index, {
+      noteId: 'note',
+      title: null,
+      bodyText: [HEARD, 'And nobody was there to see', HEARD].join('\n'),
+      folder: 'iCloud / Lyrics',
+      createdAt: null,
+      modifiedAt: null,
+      syncedAt: '2026-02-01T00:00:00.000Z',
+      lyricVerdict: 'lyrics',
+    }),
+  )
+  return () =>
+    withIndex((index) => listAppleNoteLinksByNote(index, ['note']).get('note'))?.map((link) => link.targetId)
+}
+
 test('a cancelled run keeps what is finished, and leaves the take in hand for the next run', async () => {
+  const linkedTakes = storeNote()
   const control = new RunControl()
   const recordings = [memo('a'), memo('b'), { ...memo('c'), title: 'Low Tide' }]
   const first = await run({ recordings, control }, (event) => {
@@ -134,11 +155,13 @@ test('a cancelled run keeps what is finished, and leaves the take in hand for th
   })
   expect(events).toEqual(['start', 'item 1/2 b', 'item 2/2 c', 'titles 0/3', 'titles 1/3 a', 'done'])
   expect(result).toMatchObject({ cancelled: true, titledIds: ['a'], titleFailedCount: 0 })
+  expect(linkedTakes()).toEqual(['a'])
   expect(stored('b')).toEqual({ heard: 'ready', words: null, title: null })
 
   // A name that is kept is no reason to go without words.
   expect((await run({ recordings })).result).toMatchObject({ queued: 0, titledIds: ['b', 'c'] })
   expect(stored('c')).toEqual({ heard: 'ready', words: HEARD, title: null })
+  expect(linkedTakes()).toEqual(['a', 'b', 'c'])
 })
 
 test('what the user deletes while a run goes on is left alone from then on', async () => {

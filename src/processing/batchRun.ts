@@ -1,6 +1,7 @@
 import { readyAnalysis, storeFailedAnalysis } from '../analysis/analysisRows.ts'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
+import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'
 import { listAnalyzedSourceIds } from '../database/progress.ts'
@@ -74,6 +75,8 @@ class BatchRun {
   readonly #analyzedIds: string[] = []
   #failedCount = 0
   #bytesProcessed = 0
+  /** Those that got no title included. */
+  readonly #writtenDownIds: string[] = []
   readonly #titledIds: string[] = []
   #titleQueued = 0
   #titleOkCount = 0
@@ -100,6 +103,9 @@ class BatchRun {
       this.#report({ phase: 'grouping' })
       await runRefreshSuggestedGroupsForLibrary(this.#withIndex)
     }
+    // After a cancelled run, too: the next one leaves these takes alone.
+    const recordingIds = this.#writtenDownIds
+    if (recordingIds.length) await refreshNoteLinks({ recordingIds }, this.#withIndex)
     const counts = {
       okCount: this.#analyzedIds.length,
       failedCount: this.#failedCount,
@@ -255,6 +261,7 @@ class BatchRun {
         onProgress: (event) => {
           const take = event.phase === 'item' && byId.get(event.sourceId)
           if (!take) return
+          this.#writtenDownIds.push(take.sourceId)
           const now = this.#clock.now()
           this.#wordsEta.observe((writtenAt ?? now) - begunAt, this.#wordsWork(take))
           if (writtenAt !== null) this.#namesEta.observe(now - writtenAt, 1)
@@ -282,8 +289,8 @@ class BatchRun {
 
 /**
  * Works through a share of what the library still needs, the short takes first: tells what each sounds like, then writes
- * it down and names it. At its end it suggests anew which takes are one song. It may last for hours. A cancelled run keeps
- * what it has finished.
+ * it down and names it. At its end it suggests anew which takes are one song, and which notes they sing. It may last for
+ * hours. A cancelled run keeps what it has finished.
  */
 export function runBatchAnalyzeBySize(options: BatchRunOptions, withIndex: WithIndex = libraryIndex) {
   const { recordings, percent, force = false, suggestTitles = true } = options
