@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
-import { inNotesTurn, type WrittenOutcome } from '../apple-notes/writeNote.ts'
-import { type AttachAudioResult, appleNotesWriter, attachedOnce } from '../apple-notes/writer.ts'
+import { attachToNote, type WrittenOutcome } from '../apple-notes/writeNote.ts'
+import { type AttachAudioResult, attachedOnce } from '../apple-notes/writer.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import type { Library } from '../library/library.ts'
@@ -13,6 +13,7 @@ import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import { videoSaveDir } from '../video/downloads.ts'
 import { writeTrackM4a } from '../video/trackM4a.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import type { ServerState } from './serverState.ts'
 
 /** The recording's file, or why there is none to attach. */
 async function findAudio(library: Library, recording: VoiceMemoRecord) {
@@ -32,9 +33,10 @@ interface Attempts {
 }
 
 /** Notes reads the file by itself, and may not get at the system's temporary folder. */
-async function attach(noteId: string, audioPath: string, onlyIfNone: boolean): Promise<Attempts> {
-  const attachFrom = (path: string) =>
-    inNotesTurn(() => appleNotesWriter.attachAudio(noteId, path, { onlyIfNone }))
+async function attach(
+  audioPath: string,
+  attachFrom: (path: string) => Promise<AttachAudioResult>,
+): Promise<Attempts> {
   const temp = await attachFrom(audioPath)
   if (!temp.refused) return { temp }
   const copyAndAttach = async (folder: string) => {
@@ -52,7 +54,7 @@ function failureOf({ refused, before, final }: AttachAudioResult) {
 
 /** Adds the recording's sound to its note, which is written by now. What goes wrong is told, but the words are sent. */
 export async function sendNoteAudio(
-  library: Library,
+  { library, withIndex }: ServerState,
   recording: VoiceMemoRecord,
   { outcome, noteId }: WrittenOutcome,
   title: string,
@@ -75,7 +77,7 @@ export async function sendNoteAudio(
       const file = join(folder, `${safeFileStem(title)}.m4a`)
       await writeTrackM4a(audioPath, file, () => {})
       // A note that wasn't written anew may have its sound from before.
-      return attach(noteId, file, outcome === 'unchanged')
+      return attach(file, (path) => attachToNote(withIndex, noteId, path, outcome === 'unchanged'))
     }
     const attempts = await withTempFolder(`notes-${Date.now()}-`, work, shareTempDir())
     const last = attempts.downloads ?? attempts.temp

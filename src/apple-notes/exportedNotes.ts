@@ -9,6 +9,8 @@ export interface ExportedNote {
   contentHash: string
   /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
   wordsHash: string | null
+  /** How many attachments the app gave it. Any more are the user's. */
+  attachments: number
   exportedAt: string
 }
 
@@ -22,14 +24,18 @@ function prepareTable(index: WritableIndex) {
        exported_at TEXT NOT NULL
      )`,
   )
-  addMissingColumns(index, 'lyric_note_exports', { words_hash: 'TEXT' })
+  addMissingColumns(index, 'lyric_note_exports', {
+    words_hash: 'TEXT',
+    attachments: 'INTEGER NOT NULL DEFAULT 0',
+  })
 }
 
 export function getExportedNote(index: WritableIndex, sourceId: string) {
   prepareTable(index)
   const row = index
     .prepare<[string], ExportedNote>(
-      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash, exported_at AS exportedAt
+      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash, attachments,
+         exported_at AS exportedAt
        FROM lyric_note_exports WHERE source_id = ?`,
     )
     .get(sourceId)
@@ -45,8 +51,15 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
   prepareTable(index)
   index
     .prepare(
-      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, exported_at)
-       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @exportedAt)`,
+      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, attachments, exported_at)
+       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @attachments, @exportedAt)`,
     )
     .run({ sourceId, ...note })
+}
+
+export function addExportedAttachments(index: WritableIndex, noteId: string, added: number) {
+  prepareTable(index)
+  index
+    .prepare('UPDATE lyric_note_exports SET attachments = attachments + ? WHERE note_id = ?')
+    .run(added, noteId)
 }

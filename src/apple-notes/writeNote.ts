@@ -2,7 +2,13 @@ import { createHash } from 'node:crypto'
 import type { WithIndex } from '../database/withIndex.ts'
 import { takeTurns } from '../runtime/takeTurns.ts'
 import type { NoteOutcome } from '../shared/notesExport.ts'
-import { type ExportedNote, getExportedNote, listExportedNoteIds, setExportedNote } from './exportedNotes.ts'
+import {
+  addExportedAttachments,
+  type ExportedNote,
+  getExportedNote,
+  listExportedNoteIds,
+  setExportedNote,
+} from './exportedNotes.ts'
 import { htmlToPlainText } from './noteText.ts'
 import type { NoteHtml } from './trackNoteHtml.ts'
 import { appleNotesWriter } from './writer.ts'
@@ -39,10 +45,17 @@ export async function listExportFolder(): Promise<FolderListing> {
 }
 
 /** Writes in Notes wait for each other: an export and a sent track could each make a note for the same song. */
-export const inNotesTurn = takeTurns()
+const inNotesTurn = takeTurns()
 
-const hasWords = async (noteId: string, hash: string | null) =>
-  wordsHash(await appleNotesWriter.read(noteId)) === hash
+/**
+ * A new body would take along what the user wrote into the note, and the photo or the recording they put there. The new words
+ * are there already when the app was killed before Notes answered.
+ */
+async function isAsWritten({ noteId, wordsHash: written, attachments }: ExportedNote, newWords: string) {
+  if (written === null) return true
+  const now = await appleNotesWriter.read(noteId)
+  return [written, newWords].includes(wordsHash(now.text)) && now.attachments <= attachments
+}
 
 /** The note that was being made when the app was killed, or when Notes took too long to answer. */
 async function findUnanswered(
@@ -53,7 +66,9 @@ async function findUnanswered(
 ) {
   const remembered = withIndex(listExportedNoteIds)
   for (const noteId of ids) {
-    if (remembered.has(noteId) || !(await hasWords(noteId, begun.wordsHash))) continue
+    if (remembered.has(noteId)) continue
+    const { text } = await appleNotesWriter.read(noteId)
+    if (wordsHash(text) !== begun.wordsHash) continue
     const note = { ...begun, noteId }
     withIndex((index) => setExportedNote(index, sourceId, note))
     return note
@@ -72,27 +87,33 @@ async function findNote(
   // Written since the folder was listed, a note is there all the same.
   if (stored) return ids.has(stored.noteId) || stored.exportedAt > askedAt ? stored : null
   return ids.has(adoptNoteId)
-    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, exportedAt: '' }
+    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, attachments: 0, exportedAt: '' }
     : null
 }
 
 /**
- * Brings the one note of its source up to date: in place while it's in the app's folder, else as a new one. A note in which
- * the user has written since is theirs from then on. The index is never held open while Notes takes its time.
+ * Brings the one note of its source up to date: in place while it's in the app's folder, else as a new one. A note to which
+ * the user has added something is theirs from then on. The index is never held open while Notes takes its time.
  */
 export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing, item: LyricNoteItem) =>
   inNotesTurn(async (): Promise<WrittenOutcome> => {
     const { sourceId, html, contentHash } = item
+    const words = wordsHash(htmlToPlainText(html))
     const remember = (noteId: string) => {
-      const words = wordsHash(htmlToPlainText(html))
       const exportedAt = new Date().toISOString()
       withIndex((index) =>
-        setExportedNote(index, sourceId, { noteId, contentHash, wordsHash: words, exportedAt }),
+        setExportedNote(index, sourceId, {
+          noteId,
+          contentHash,
+          wordsHash: words,
+          attachments: 0,
+          exportedAt,
+        }),
       )
     }
     const known = await findNote(withIndex, listing, item)
     if (known?.contentHash === contentHash) return { outcome: 'unchanged', noteId: known.noteId }
-    if (known && (known.wordsHash === null || (await hasWords(known.noteId, known.wordsHash)))) {
+    if (known && (await isAsWritten(known, words))) {
       const { id } = await appleNotesWriter.update(known.noteId, html)
       remember(id)
       return { outcome: 'updated', noteId: id }
@@ -101,4 +122,12 @@ export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing,
     const { id } = await appleNotesWriter.create(html)
     remember(id)
     return { outcome: 'created', noteId: id }
+  })
+
+/** Attaches sound to a written note, and remembers that it isn't the user's. */
+export const attachToNote = (withIndex: WithIndex, noteId: string, audioPath: string, onlyIfNone: boolean) =>
+  inNotesTurn(async () => {
+    const result = await appleNotesWriter.attachAudio(noteId, audioPath, { onlyIfNone })
+    withIndex((index) => addExportedAttachments(index, noteId, result.final - result.before))
+    return result
   })

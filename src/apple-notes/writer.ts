@@ -105,9 +105,14 @@ export const appleNotesWriter = {
     return new Set(ids.filter(Boolean))
   },
 
-  /** The note's words as they are now. */
-  read: (noteId: string) =>
-    runAppleScript(READ_COPY_SCRIPT, [noteId], { action: 'read the copy in Apple Notes' }),
+  /** What the note holds now. */
+  async read(noteId: string) {
+    const answer = await runAppleScript(READ_COPY_SCRIPT, [noteId], {
+      action: 'read the copy in Apple Notes',
+    })
+    const [attachments, ...lines] = linesOf(answer)
+    return { attachments: Number(attachments), text: lines.join('\n') }
+  },
 
   /** Notes names the note after the first line of its body. */
   async create(html: string) {

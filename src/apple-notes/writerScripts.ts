@@ -170,11 +170,16 @@ on run argv
 end run
 `
 
-/** Takes the note's id. */
+/** Takes the note's id. Answers how many attachments it has, and on the next lines its text. */
 export const READ_COPY_SCRIPT = `-- read-copy
 on run argv
 	set noteId to item 1 of argv
-	tell application "Notes" to return plaintext of note id noteId
+	tell application "Notes"
+		set foundNote to note id noteId
+		set countNow to count of attachments of foundNote
+		set textNow to plaintext of foundNote
+	end tell
+	return (countNow as text) & linefeed & textNow
 end run
 `
 

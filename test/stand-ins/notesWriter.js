@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { appendFileSync, copyFileSync, existsSync, readFileSync } from 'node:fs'
 import { basename, join } from 'node:path'
-import { plaintextOf, readAccounts, writeAccounts } from './notesFile.js'
+import { plaintextOf, readAccounts, textOf, writeAccounts } from './notesFile.js'
 
 // Does what the AppleScripts of the app do in Notes, which can't run here, to the notes of the state's notes.json. The name
 // of each script that ended well goes to the state's notes.log.
@@ -91,7 +91,7 @@ const SCRIPTS = {
   'read-copy'(id) {
     const place = placeOf(id)
     if (!place) fail(`Can’t get note id "${id}".`, -1728)
-    return plaintextOf(place.note.body) + '\ufffc'.repeat(place.note.attachments?.length ?? 0)
+    return `${place.note.attachments?.length ?? 0}\n${textOf(place.note)}`
   },
 
   'list-copy-ids': (folderName) =>

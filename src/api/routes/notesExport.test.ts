@@ -24,6 +24,13 @@ interface HeldNote {
 
 const own = writtenNote('own', 'Quay\nLow tide')
 const OWN_ALONE = [{ name: 'iCloud', folders: [{ name: 'Notes', notes: [own] }] }]
+const ownAnd = (...notes: object[]) => {
+  const folders = [
+    { name: 'Notes', notes: [own] },
+    { name: 'PelluCrane', notes },
+  ]
+  return [{ name: 'iCloud', folders }]
+}
 
 /** A library of sung takes. Notes holds one of the user's own with the same words, which stays as it is. */
 async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) {
@@ -89,17 +96,7 @@ test('what the user writes into a sent note stays, and a note that Notes made un
   await exportAll()
   const [sent] = held()
   const written = { ...sent, body: `${sent?.body}<div>and a verse more</div>` }
-  const holdAlso = (...notes: object[]) =>
-    hold([
-      {
-        name: 'iCloud',
-        folders: [
-          { name: 'Notes', notes: [own] },
-          { name: 'PelluCrane', notes },
-        ],
-      },
-    ])
-  holdAlso(written)
+  hold(ownAnd(written))
   expect(await exportAll()).toMatchObject({ unchanged: 1 })
   updateUserTitle(index, 'Quay', 'Pier')
   refuse('create-copy', 'AppleEvent timed out. (-1712)')
@@ -107,11 +104,24 @@ test('what the user writes into a sent note stays, and a note that Notes made un
   allow('create-copy')
   const body = sent?.body.replace('Quay', 'Pier')
   const late = { ...sent, id: 'late', name: 'Pier', body }
-  holdAlso(written, late)
+  hold(ownAnd(written, late))
   expect(await exportAll()).toMatchObject({ unchanged: 1, created: 0 })
   updateUserTitle(index, 'Quay', 'Bell')
+  // Notes has the new words, and the app was killed before it heard that.
+  hold(ownAnd(written, { ...late, body: body?.replace('Pier', 'Bell') }))
   expect(await exportAll()).toMatchObject({ updated: 1 })
   expect(held()).toMatchObject([written, { id: 'late', name: 'Bell' }])
+})
+
+test('a recording that the user made in a sent note stays there', async () => {
+  const { index, hold, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
+  await sendNote('Quay')
+  const [sent] = held()
+  const recordedIn = { ...sent, attachments: [...(sent?.attachments ?? []), { name: 'New Recording.m4a' }] }
+  hold(ownAnd(recordedIn))
+  updateUserTitle(index, 'Quay', 'Pier')
+  expect(await exportAll()).toMatchObject({ created: 1, updated: 0 })
+  expect(held()).toMatchObject([{ name: 'Pier' }, recordedIn])
 })
 
 test('a note that was edited here goes beside the user’s own, whatever happens to the two in Notes', async () => {

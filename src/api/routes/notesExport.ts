@@ -56,7 +56,7 @@ const sendToNotes = forRecording(async (call, recording) => {
   const listing = await listExportFolder()
   const item = { sourceId, title, html, contentHash: noteContentHash(html) }
   const written = await writeNoteForSource(server.withIndex, listing, item)
-  const audio = await sendNoteAudio(server.library, recording, written, title)
+  const audio = await sendNoteAudio(server, recording, written, title)
   const reply: NoteExportReply = { ok: true, noteTitle: title, outcome: written.outcome, ...audio }
   sendJson(response, 200, reply)
 })
