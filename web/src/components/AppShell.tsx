@@ -5,6 +5,7 @@ import { useLibrary } from '../state/library.tsx'
 import { chooseScreen } from './chooseScreen.ts'
 import { WindowDialogs } from './dialogs/WindowDialogs.tsx'
 import { useOnboarding } from './firstUse/useOnboarding.ts'
+import { HelpColumn } from './help/HelpColumn.tsx'
 import { MainView } from './MainView.tsx'
 import { AppMenuBar } from './topBar/AppMenuBar.tsx'
 import { UpdateBanner } from './UpdateBanner.tsx'
@@ -40,8 +41,11 @@ export function AppShell() {
     <div className="flex h-full flex-col">
       <UpdateBanner />
       {isSetUp && (isBlocked || screen !== 'notebook') && <AppMenuBar />}
-      <div className="min-h-0 flex-1">
-        <MainView startup={startup} screen={screen} onSetUp={complete} />
+      <div className="flex min-h-0 flex-1">
+        <div className="min-w-0 flex-1">
+          <MainView startup={startup} screen={screen} onSetUp={complete} />
+        </div>
+        <HelpColumn isSettingUp={!isBlocked && onboarding === 'needed'} />
       </div>
       <WindowDialogs isSetUp={isSetUp} />
     </div>

@@ -1,5 +1,5 @@
 import type { HelpPage, HelpSection } from './help.ts'
-import { helpPlainText } from './inlineMarks.ts'
+import { cutRuns, type HelpRun, helpPlainText, helpRuns } from './inlineMarks.ts'
 
 export const helpSearchWords = (query: string) => query.toLowerCase().split(/\s+/).filter(Boolean)
 
@@ -26,4 +26,28 @@ export function searchHelp(pages: readonly HelpPage[], query: string, currentPag
   return [...pages.filter(isCurrent), ...pages.filter((page) => !isCurrent(page))]
     .map((page) => ({ ...page, sections: page.sections.flatMap(found) }))
     .filter(({ sections }) => sections.length > 0)
+}
+
+export interface FoundRun extends HelpRun {
+  /** It's what was searched for. */
+  found?: true
+}
+
+/** The runs of a text, cut where a search word begins or ends. Of two that begin in one place the longer is found. */
+export function foundRuns(text: string, searchWords: readonly string[]): FoundRun[] {
+  const runs = helpRuns(text)
+  if (!searchWords.length) return runs
+  const patterns = searchWords
+    .toSorted((a, b) => b.length - a.length)
+    .map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'))
+  const words = helpPlainText(text)
+  const parts: FoundRun[] = []
+  let from = 0
+  for (const { 0: match, index } of words.matchAll(new RegExp(patterns.join('|'), 'gi'))) {
+    const end = index + match.length
+    parts.push(...cutRuns(runs, from, index))
+    parts.push(...cutRuns(runs, index, end).map((run): FoundRun => ({ ...run, found: true })))
+    from = end
+  }
+  return [...parts, ...cutRuns(runs, from, words.length)]
 }

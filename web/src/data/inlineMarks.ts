@@ -121,7 +121,8 @@ export function helpInlineText(runs: readonly HelpRun[]) {
 /** The same words and styles, written in the one way that `helpInlineText` has. */
 export const normalizeHelpInline = (text: string) => helpInlineText(helpRuns(text))
 
-function cutRuns(runs: readonly HelpRun[], start: number, end: number) {
+/** The runs from one place of their words to another. */
+export function cutRuns(runs: readonly HelpRun[], start: number, end: number) {
   let at = 0
   return joinRuns(
     runs.map((run) => {

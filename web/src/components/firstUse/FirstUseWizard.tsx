@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight } from 'lucide-react'
+import { ChevronLeft, ChevronRight, CircleHelp } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
@@ -14,6 +14,7 @@ import { usePoll } from '../../lib/usePoll.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { Button } from '../controls/Button.tsx'
+import { toggleHelp, useHelpOpen } from '../help/helpOpen.ts'
 import {
   downloadNote,
   FIRST_USE_STEPS,
@@ -76,6 +77,24 @@ function useSetupAnswers() {
 
 /** A new step is read from its heading on, and no key that is still held down goes on to the next. */
 const takeFocus = (heading: HTMLElement | null) => heading?.focus()
+
+/** Gives way to help, which has a button of its own to close it. */
+function HelpButton() {
+  const text = useSetupText()
+  const isOpen = useHelpOpen()
+  return (
+    <button
+      type="button"
+      className="nb-btn size-icon absolute top-3 right-3 aria-pressed:invisible"
+      aria-label={text('common', isOpen ? 'helpCloseLabel' : 'helpLabel')}
+      aria-pressed={isOpen}
+      title={text('common', isOpen ? 'helpCloseLabel' : 'helpTooltip')}
+      onClick={toggleHelp}
+    >
+      <CircleHelp aria-hidden className="size-4" />
+    </button>
+  )
+}
 
 interface FirstUseWizardProps {
   /** Setup is over; given the share of the library to process now. */
@@ -207,7 +226,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   const column = mergeClassNames('mx-auto w-full max-w-[45rem] px-6', step === 'show' && 'max-w-[48rem]')
 
   return (
-    <main className="flex h-full flex-col">
+    <main className="relative flex h-full flex-col">
       <div key={step} className="min-h-0 flex-1 overflow-auto">
         <div className={mergeClassNames(column, 'py-14 short:py-3', step === 'welcome' && 'py-8')}>
           {step === 'welcome' && (
@@ -248,6 +267,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
           )}
         </div>
       </div>
+      <HelpButton />
       <footer className="border-t border-line py-3">
         <div className={mergeClassNames(column, 'flex justify-between')}>
           <Button disabled={index === 0} onClick={(event) => !isSecondPress(event) && back()}>

@@ -1,12 +1,7 @@
 import { Fragment, type ReactNode } from 'react'
-import { type HelpRun, helpRuns } from '../../data/inlineMarks.ts'
+import { helpRuns } from '../../data/inlineMarks.ts'
 import { setupParts } from '../../data/setupWords.ts'
-
-function StyledRun({ run, bold }: { run: HelpRun; bold: string | undefined }) {
-  const underlined = run.underline ? <u>{run.text}</u> : run.text
-  const slanted = run.italic ? <em>{underlined}</em> : underlined
-  return run.bold ? <strong className={bold}>{slanted}</strong> : slanted
-}
+import { StyledRun } from '../controls/StyledRun.tsx'
 
 /** What shows in place of a link's words. */
 export type LinkView = (words: string) => ReactNode

@@ -1,14 +1,12 @@
 import { HELP_EDIT_EVENT, HELP_EDIT_MODE_EVENT, onWindowEvent, sayOnWindow } from '../../data/windowEvents.ts'
+import { isCommandKey } from '../../lib/isCommandKey.ts'
 
 /** What the app's frame, the help panel and the setup words agree by on whether help can be edited. */
 export type HelpEditRequest = 'on' | 'toggle'
 
 let waiting: HelpEditRequest | null = null
 
-type ShortcutKey = Pick<KeyboardEvent, 'key' | 'metaKey' | 'shiftKey' | 'altKey' | 'ctrlKey'>
-
-export const isHelpEditShortcut = ({ key, metaKey, shiftKey, altKey, ctrlKey }: ShortcutKey) =>
-  key.toLowerCase() === 'e' && metaKey && !shiftKey && !altKey && !ctrlKey
+export const isHelpEditShortcut = (event: Parameters<typeof isCommandKey>[0]) => isCommandKey(event, 'e')
 
 /** Waits for a panel that offers the mode; a later request takes its place. */
 export function requestHelpEdit(request: HelpEditRequest) {

@@ -43,7 +43,7 @@ export function SavedTexts({ recording, texts }: SavedTextsProps) {
     const name = nameOf(saved)
     const isOpen = n === openN
     return (
-      <li key={n} aria-label={name}>
+      <li key={n} aria-label={name} data-help="notebook-track/original-text">
         <FileText aria-hidden className="size-3.5 justify-self-center" />
         <button
           type="button"

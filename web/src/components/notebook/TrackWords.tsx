@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useMemo, useState } from 'react'
-import { takeLabel } from '../../data/edition.ts'
+import { helpIdFor, takeLabel } from '../../data/edition.ts'
 import { isBeingProcessed } from '../../data/processed.ts'
 import { familyTranscriptTabs } from '../../data/takeFamilies.ts'
 import { trackKey } from '../../data/takeover.ts'
@@ -46,7 +46,11 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
         </div>
       )}
       {isAwaited && (
-        <p role="status" className="transcribing">
+        <p
+          role="status"
+          data-help={helpIdFor('notebook-track/transcribing', edition)}
+          className="transcribing"
+        >
           Transcribing
         </p>
       )}
@@ -73,7 +77,11 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
             playing={playback.playing}
             showChords={editor.viewMode === 'chords'}
           />
-          {lines.length === 0 && <p className="text-faint">No words yet</p>}
+          {lines.length === 0 && (
+            <p data-help="notebook-track/no-words-yet" className="text-faint">
+              No words yet
+            </p>
+          )}
         </div>
       )}
       {editor.error && (

@@ -113,6 +113,7 @@ export function Waveform({ recording, sound, clip }: WaveformProps) {
           type="button"
           aria-label="Open the clip cut from here"
           data-tip={`Clip: ${nearestClock(startSeconds)}–${nearestClock(endSeconds)}`}
+          data-help="notebook-track/clip-marks"
           className="clip-mark"
           style={{
             left: percent(startSeconds, duration),

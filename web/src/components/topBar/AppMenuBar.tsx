@@ -1,3 +1,4 @@
+import { HelpButton } from '../help/HelpButton.tsx'
 import { RecordingPill } from '../recording/RecordingPill.tsx'
 import { RunChip } from './RunChip.tsx'
 import { ThemeButton } from './ThemeButton.tsx'
@@ -9,5 +10,6 @@ export const AppMenuBar = () => (
     <RunChip />
     <RecordingPill />
     <ThemeButton data-help="settings-top-bar/sun-or-moon" tip={false} />
+    <HelpButton tip={false} />
   </TopBar>
 )

@@ -16,6 +16,7 @@ export function WordsViewToggle({ editor }: { editor: TranscriptEditor }) {
     <NotebookButton
       key={view}
       size="icon"
+      data-help="notebook-track/text-and-chords-icons"
       aria-label={label}
       aria-pressed={editor.viewMode === view}
       tip="brief"

@@ -1,0 +1,58 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import type { HelpWords } from '#shared/helpWords.ts'
+import { fetchPublishedHelpWords } from '../../data/api/help.ts'
+import { mainViewLabel, showsLyricsView } from '../../data/edition.ts'
+import {
+  helpForFirstUseStep,
+  helpForSettingsTab,
+  helpPages,
+  helpPagesInReach,
+  helpViewFor,
+} from '../../data/help.ts'
+import { useEdition } from '../../state/edition.tsx'
+import { useLibrary } from '../../state/library.tsx'
+import { useTriageLabels } from '../../state/settings.tsx'
+import { firstUseStepShown, onFirstUseStepShown } from '../firstUse/stepShown.ts'
+import { onSettingsTabShown, shownSettingsTab } from '../settings/settingsTabs.ts'
+
+/** The help there is in this app now, and which of it is about what the window shows. */
+export function useHelpPages() {
+  const edition = useEdition()
+  const { labels } = useTriageLabels()
+  const { keepers, hold } = labels
+  const { viewMode } = useLibrary().state
+  const step = useSyncExternalStore(onFirstUseStepShown, firstUseStepShown)
+  const tab = useSyncExternalStore(onSettingsTabShown, shownSettingsTab)
+
+  const [words, setWords] = useState<HelpWords>()
+  useEffect(() => {
+    void fetchPublishedHelpWords().then((published) => published && setWords(published))
+  }, [])
+
+  const isSetup = step !== null
+  const pages = useMemo(() => {
+    const names = { main: mainViewLabel(edition), keepers, maybe: hold }
+    const options = { lyrics: showsLyricsView(edition), ...(words && { words }) }
+    return helpPagesInReach(helpPages(names, options), isSetup)
+  }, [edition, keepers, hold, words, isSetup])
+
+  const pageId = isSetup ? 'setup' : helpViewFor(viewMode)
+  const whole = pages.find(({ id }) => id === pageId)
+  const page =
+    whole &&
+    (isSetup
+      ? helpForFirstUseStep(whole, step)
+      : pageId === 'settings'
+        ? helpForSettingsTab(whole, tab)
+        : whole)
+  return {
+    pages,
+    pageId,
+    /** Only the part about the tab or the step on screen, where there is one. */
+    page,
+    isNarrowed: page !== whole,
+    hasIntro: !isSetup || page === whole || step === 'welcome',
+    /** Another one for every other place in the window. */
+    place: `${pageId} ${tab} ${step}`,
+  }
+}
