@@ -155,6 +155,19 @@ test('what could not be seen for a moment keeps all that the user made of it', a
   expect(await syncAppleNotes(everything)).toMatchObject({ notesDeleted: 1 })
 })
 
+test('a note that is moved while Notes is read keeps what the user made of it', async () => {
+  const song = writtenNote('song', LYRIC_NOTE)
+  const { state, hold } = useNotes(account({ name: 'Ideas' }, { name: 'Notes', notes: [song] }))
+  await syncAppleNotes(everything)
+  withIndex((index) => setAppleNoteTriage(index, 'song', 'keep'))
+  hold(account({ name: 'Ideas' }, { name: 'Notes' }))
+  const moved = account({ name: 'Ideas', notes: [song] }, { name: 'Notes' })
+  writeFileSync(join(state, 'notes.next.json'), JSON.stringify(moved))
+  expect(await syncAppleNotes(everything)).toMatchObject({ notesDeleted: 0 })
+  await syncAppleNotes(everything)
+  expect(row('song')).toMatchObject({ folder: 'iCloud / Ideas', triage: 'keep' })
+})
+
 test('words that were missed are asked for again, and the old ones stay until then', async () => {
   const song = writtenNote('song', LYRIC_NOTE)
   const locked = { body: null, modificationDate: LATER }

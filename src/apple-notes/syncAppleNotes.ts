@@ -24,6 +24,7 @@ import { refreshNoteLinks } from './refreshNoteLinks.ts'
 import { saveNewAudio } from './saveNewAudio.ts'
 
 type StoredNotes = ReturnType<typeof getAppleNoteSyncState>
+type StoredNote = readonly [noteId: string, state: { folder: string }]
 
 /** So many rows are written at a time, so that the window's requests get their turn in between. */
 const NOTES_AT_A_TIME = 20
@@ -34,16 +35,21 @@ const ATTACHMENT = '\ufffc'
 /** Another version of the app may see other lyrics and other links, so each start looks at every note again. */
 let hasSeenAll = false
 
+function missingFrom(stored: readonly StoredNote[], { notes }: NoteListing) {
+  const listed = new Set(notes.map(({ id }) => id))
+  return stored.filter(([noteId]) => !listed.has(noteId))
+}
+
 /**
  * A note that is listed no more has left Notes, or the folder the user chose, only if it's among the deleted ones or its own
  * folder was there without it. Notes doesn't say when an account is offline: it's missing then, with all its folders.
  */
-function findGone(stored: StoredNotes, { notes, reached, deleted, unread }: NoteListing) {
-  const listed = new Set(notes.map(({ id }) => id))
-  const missing = [...stored].filter(([noteId]) => !listed.has(noteId))
+function goneFrom(stored: readonly StoredNote[], listing: NoteListing) {
+  const { reached, deleted, unread } = listing
   const isRead = (folder: string) => reached.includes(folder) && !unread.includes(folder)
-  const gone = missing.filter(([noteId, { folder }]) => deleted.includes(noteId) || isRead(folder))
-  return { gone: gone.map(([noteId]) => noteId), unseen: missing.length - gone.length }
+  return missingFrom(stored, listing).filter(
+    ([noteId, { folder }]) => deleted.includes(noteId) || isRead(folder),
+  )
 }
 
 /** Words that couldn't be fetched stay as they were, with the date they had: then the next sync asks for them again. */
@@ -85,12 +91,17 @@ async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex
   const syncedAt = new Date().toISOString()
   const listing = await listNotes(folder)
   const { notes, unread } = listing
-  const { gone, unseen } = findGone(stored, listing)
+  const missing = missingFrom([...stored], listing)
+  let gone = goneFrom(missing, listing)
+  // One that the user moved just then may have been met in neither of its folders.
+  if (gone.length > 0) gone = goneFrom(gone, await listNotes(folder))
+  const unseen = missing.length - gone.length
   if (unread.length + unseen > 0) logger.warn('apple_notes.unread', { places: unread.length, notes: unseen })
 
   // First their audio: nobody would look for it once they are forgotten.
-  for (const noteId of gone) rmSync(audioDirForNote(noteId), { recursive: true, force: true })
-  const notesDeleted = withIndex((index) => deleteAppleNotes(index, gone))
+  const goneIds = gone.map(([noteId]) => noteId)
+  for (const noteId of goneIds) rmSync(audioDirForNote(noteId), { recursive: true, force: true })
+  const notesDeleted = withIndex((index) => deleteAppleNotes(index, goneIds))
 
   const changed = notes
     .filter(({ id, modificationDate }) => stored.get(id)?.modifiedAt !== modificationDate)

@@ -8,11 +8,16 @@ import { join } from 'node:path'
 // front after each of so many questions, as one does that is being written.
 
 const file = join(process.env.STAND_IN_STATE ?? '', 'notes.json')
+const next = join(process.env.STAND_IN_STATE ?? '', 'notes.next.json')
 
-export const readAccounts = () =>
-  existsSync(file)
+/** From the next question on it holds what notes.next.json tells, where there is such a file. */
+export function readAccounts() {
+  const accounts = existsSync(file)
     ? JSON.parse(readFileSync(file, 'utf8'))
     : [{ name: 'iCloud', folders: [{ name: 'Notes' }, { name: 'Recently Deleted' }] }]
+  if (existsSync(next)) renameSync(next, file)
+  return accounts
+}
 
 /** Whoever reads meanwhile finds the old notes or the new. */
 export function writeAccounts(accounts) {
