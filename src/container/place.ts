@@ -1,6 +1,7 @@
-import { existsSync, statSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { WORKBENCH_AUDIO_DIR } from '../filesystem/paths.ts'
 import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
@@ -42,13 +43,7 @@ export const containerAudioRelativePath = (ownerDeviceId: string | null, sourceI
     : null
 
 /** A file of no length is one that iCloud has yet to deliver. */
-export function hasAudio(path: string) {
-  try {
-    return statSync(path).size > 0
-  } catch {
-    return false
-  }
-}
+export const hasAudio = (path: string) => (fileSize(path) ?? 0) > 0
 
 type FindAudio = (ownerDeviceId: string | null, sourceId: string) => string | null
 

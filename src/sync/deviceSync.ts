@@ -1,30 +1,152 @@
-import { existsSync } from 'node:fs'
+import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { logger } from '../diagnostics/logger.ts'
+import { fileSize } from '../filesystem/fileSize.ts'
+import { controlPlaneBaseUrl } from '../settings/env.ts'
 import { readSettings } from '../settings/settings.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { isRecord } from '../shared/isRecord.ts'
+import { isPlainSegment } from '../shared/sourceIds.ts'
+
+/** In the import folder, which lists what lies deeper, too. */
+export const PHONE_SYNC_SUBDIR = 'Phone Sync'
+
+const PATIENCE_MS = 30_000
 
 export interface DeviceSyncResult {
+  /** There was nothing to ask, which is no fault. */
   skipped: boolean
   /** Why the poll ended early. */
-  reason?: 'device_sync_disabled' | 'no_import_folder'
+  reason?: string
   downloaded: number
   acked: number
   failed: number
+  /** Of the files that are here now. */
   paths: string[]
 }
 
-const skippedFor = (reason: DeviceSyncResult['reason'] & string): DeviceSyncResult => ({
-  skipped: true,
-  reason,
-  downloaded: 0,
-  acked: 0,
-  failed: 0,
-  paths: [],
-})
+const NOTHING: Readonly<DeviceSyncResult> = { skipped: false, downloaded: 0, acked: 0, failed: 0, paths: [] }
+
+/** Phone and Mac share a secret, and by it the control plane knows that they belong together. */
+function accountHeaders() {
+  const key = process.env.PELLUCRANE_ACCOUNT_KEY?.trim()
+  return key ? { Authorization: `Bearer ${key}` } : {}
+}
+
+async function ask(path: string, request: RequestInit & { headers?: Record<string, string> } = {}) {
+  const reply = await fetch(`${controlPlaneBaseUrl()}/v1/sync/${path}`, {
+    ...request,
+    headers: { ...accountHeaders(), ...request.headers },
+    signal: AbortSignal.timeout(PATIENCE_MS),
+  })
+  return { ok: reply.ok, status: reply.status, text: await reply.text() }
+}
+
+/** The key comes from outside, and whatever it says, the file lands in the folder. */
+function finalNameFromObjectKey(objectKey: string) {
+  const name = objectKey.split('/').at(-1) ?? ''
+  return isPlainSegment(name) ? name : `recording-${Date.now()}.m4a`
+}
+
+/** A size of 0 is one that wasn't told. */
+function alreadyPresent(path: string, sizeBytes: number) {
+  const held = fileSize(path) ?? 0
+  return sizeBytes > 0 ? held === sizeBytes : held > 0
+}
+
+/** The control plane's copy goes once this one is acknowledged, so only a whole file, and one on the disk, gets its name. */
+async function downloadToFile(url: string, path: string, sizeBytes: number) {
+  const reply = await fetch(url)
+  if (!reply.ok || !reply.body) throw new Error(`Download failed (${reply.status})`)
+  const partial = `${path}.partial`
+  try {
+    await pipeline(Readable.from(reply.body), createWriteStream(partial, { flush: true }))
+    const received = fileSize(partial)
+    if (sizeBytes > 0 && received !== sizeBytes)
+      throw new Error(`Download ended after ${received} of ${sizeBytes} bytes`)
+    renameSync(partial, path)
+  } catch (error) {
+    rmSync(partial, { force: true })
+    throw error
+  }
+}
+
+async function acknowledge(objectKeys: readonly string[]) {
+  if (objectKeys.length === 0) return 0
+  try {
+    const { ok, status, text } = await ask('ack', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json' },
+      body: JSON.stringify({ objectKeys }),
+    })
+    if (ok) return objectKeys.length
+    logger.error('device_sync.ack_failed', { status, body: text.slice(0, 300) })
+  } catch (error) {
+    logger.error('device_sync.ack_unreachable', { message: errorMessage(error) })
+  }
+  return 0
+}
+
+/** Fetches what the phone sent to the control plane into the folder, and lets the control plane forget what is here. */
+async function fetchUploads(items: readonly unknown[], folder: string): Promise<DeviceSyncResult> {
+  const result: DeviceSyncResult = { ...NOTHING, paths: [] }
+  const here: string[] = []
+  for (const item of items) {
+    const { objectKey, downloadUrl, sizeBytes }: Record<string, unknown> = isRecord(item) ? item : {}
+    if (typeof objectKey !== 'string' || typeof downloadUrl !== 'string' || !objectKey || !downloadUrl) {
+      result.failed++
+      continue
+    }
+    const size = typeof sizeBytes === 'number' ? sizeBytes : 0
+    const path = join(folder, finalNameFromObjectKey(objectKey))
+    const shortKey = objectKey.slice(0, 64)
+    try {
+      if (!alreadyPresent(path, size)) {
+        await downloadToFile(downloadUrl, path, size)
+        result.downloaded++
+        logger.info('device_sync.downloaded', { objectKey: shortKey, dest: path })
+      }
+      here.push(objectKey)
+      result.paths.push(path)
+    } catch (error) {
+      result.failed++
+      logger.error('device_sync.download_failed', { objectKey: shortKey, message: errorMessage(error) })
+    }
+  }
+  return { ...result, acked: await acknowledge(here) }
+}
 
 /** Fetches the recordings that the phone sent over the internet into the import folder. */
 export async function pollDeviceSync(): Promise<DeviceSyncResult> {
   const { deviceSyncEnabled, importFolderPath } = readSettings()
-  if (!deviceSyncEnabled) return skippedFor('device_sync_disabled')
-  const folder = importFolderPath?.trim()
-  if (!folder || !existsSync(folder)) return skippedFor('no_import_folder')
-  throw new Error("Pellucrane can't fetch recordings from the phone yet.")
+  if (!deviceSyncEnabled) return { ...NOTHING, skipped: true, reason: 'device_sync_disabled' }
+  const importFolder = importFolderPath?.trim()
+  if (!importFolder || !existsSync(importFolder))
+    return { ...NOTHING, skipped: true, reason: 'no_import_folder' }
+  const folder = join(importFolder, PHONE_SYNC_SUBDIR)
+  mkdirSync(folder, { recursive: true })
+
+  let pending: Awaited<ReturnType<typeof ask>>
+  try {
+    pending = await ask('pending')
+  } catch (error) {
+    logger.error('device_sync.pending_unreachable', { message: errorMessage(error) })
+    return { ...NOTHING, reason: 'pending_unreachable' }
+  }
+  const { ok, status, text } = pending
+  if (status === 503) return { ...NOTHING, skipped: true, reason: 'sync_not_configured' }
+  if (!ok) {
+    logger.error('device_sync.pending_failed', { status, body: text.slice(0, 300) })
+    return { ...NOTHING, reason: `pending_${status}` }
+  }
+  let list: unknown
+  try {
+    list = JSON.parse(text)
+  } catch {
+    logger.error('device_sync.pending_bad_json')
+    return { ...NOTHING, reason: 'pending_bad_json' }
+  }
+  return fetchUploads(isRecord(list) && Array.isArray(list.items) ? list.items : [], folder)
 }

@@ -1,9 +1,10 @@
 import { createHash } from 'node:crypto'
-import { readFileSync, statSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { containerAudioFinder } from '../container/place.ts'
 import { ContainerReader } from '../container/reader.ts'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { readJsonFile, replaceFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
@@ -44,14 +45,6 @@ interface Master {
 
 /** The Mac's own copies lie in its home folder as audio does in the container. */
 const local = new ContainerPaths(WORKBENCH_HOME)
-
-function fileSize(path: string) {
-  try {
-    return statSync(path).size
-  } catch {
-    return null
-  }
-}
 
 /** A copy without its sidecar was interrupted. */
 function isHeld({ sourceId, ownerDeviceId, sizeBytes }: Master) {

@@ -1,6 +1,7 @@
-import { closeSync, existsSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
+import { closeSync, existsSync, openSync, readdirSync, readSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { isInside } from '../filesystem/inside.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
@@ -40,16 +41,6 @@ export function touchSyncedStore(folder = SYNCED_STORE_RECORDINGS_DIR) {
     return { attempted: true, readable: false }
   } finally {
     if (file !== undefined) closeSync(file)
-  }
-}
-
-/** Null when there is no such file, whatever the reason: the store's paths may hold what no file system takes. */
-function fileSize(path: string) {
-  try {
-    const facts = statSync(path, { throwIfNoEntry: false })
-    return facts?.isFile() ? facts.size : null
-  } catch {
-    return null
   }
 }
 
