@@ -29,7 +29,7 @@ export function formatSeq16(seq: number) {
   return String(seq).padStart(16, '0')
 }
 
-/** The number of a chunk's first op, or null for a name that tells none. */
+/** The number of a chunk's first op. Null for a name that iCloud made, as for the second of two files with the same one. */
 export function firstSeqFromName(name: string) {
   const digits = /^(\d+)\.ndjson$/.exec(name)?.[1]
   const seq = digits === undefined ? Number.NaN : Number(digits)

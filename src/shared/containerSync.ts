@@ -1,16 +1,18 @@
 /** Why a pass over the folder shared with the phone runs. */
 export type SyncTrigger = 'manual' | 'settings' | 'container_change' | 'startup' | 'safety_poll'
 
-/** How far the pass in hand is. */
-export interface PassProgressState {
-  trigger: SyncTrigger
-  startedAt: string
-  phase: 'starting' | 'reading' | 'merging' | 'writing' | 'copying' | 'finishing'
-  /** Of what this phase reads or copies; 0 in phases that do neither. */
+export interface CopyProgress {
   filesDone: number
   filesTotal: number
   bytesDone: number
   bytesTotal: number
+}
+
+/** How far the pass in hand is. It counts what the phase reads or copies; phases that do neither stay at 0. */
+export interface PassProgressState extends CopyProgress {
+  trigger: SyncTrigger
+  startedAt: string
+  phase: 'starting' | 'reading' | 'merging' | 'writing' | 'copying' | 'finishing'
   /** Null until they are counted. */
   recordings: number | null
 }

@@ -1,13 +1,8 @@
 import { join } from 'node:path'
+import { firstSeqFromName } from '../container/paths.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { listNdjson } from '../container/scan.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
-
-/** Null for a name that iCloud made, as for the second of two files that were given the same one. */
-function firstSeqOf(chunkName: string) {
-  const seq = Number(/^(\d+)\.ndjson$/.exec(chunkName)?.[1])
-  return Number.isSafeInteger(seq) ? seq : null
-}
 
 export interface OwnLogEnd {
   /** No op has a higher number, whether it can be read now or not. */
@@ -25,7 +20,7 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq: number | 
   const reader = new ContainerReader(root)
   const { paths } = reader
   const folder = paths.deviceOpsDir(deviceId)
-  const chunks = listNdjson(folder).map((name) => ({ name, firstSeq: firstSeqOf(name) }))
+  const chunks = listNdjson(folder).map((name) => ({ name, firstSeq: firstSeqFromName(name) }))
   const numbered = chunks.flatMap(({ name, firstSeq }) => (firstSeq === null ? [] : [{ name, firstSeq }]))
   const info = reader.readRecord(paths.relativeFromRoot(paths.deviceInfo(deviceId)))
   const recordedSeq = Number.isSafeInteger(info?.opsThroughSeq) ? Number(info?.opsThroughSeq) : 0

@@ -5,7 +5,8 @@ import { afterEach, expect, test } from 'vitest'
 import { type MergedRecording, newMergedRecording } from '../container/merged.ts'
 import { WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { type CopyProgress, ingestPhoneAudio } from './phoneAudio.ts'
+import type { CopyProgress } from '../shared/containerSync.ts'
+import { ingestPhoneAudio } from './phoneAudio.ts'
 
 const PHONE = 'phone-1'
 const MAC = 'mac:1'
@@ -72,8 +73,11 @@ test('what the phone alone has is copied once, and again when the copy is not wh
 
     rmSync(join(WORKBENCH_AUDIO_DIR, PHONE, 'phone-a.meta.json'))
     writeFileSync(join(WORKBENCH_AUDIO_DIR, PHONE, 'phone-b.m4a'), 'sec')
+    // As a pass leaves it that is ended in the middle.
+    writeFileSync(join(WORKBENCH_AUDIO_DIR, PHONE, 'phone-b.m4a.77.tmp'), 'sec')
     expect(copy()).toEqual({ ...NONE, copied: 2 })
     expect(held('phone-b.m4a')).toBe('second')
+    expect(readdirSync(join(WORKBENCH_AUDIO_DIR, PHONE))).toHaveLength(4)
   }))
 
 test('sound that has not arrived is waited for, and the copy of before stays', () =>

@@ -1,12 +1,16 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { containerAudioFinder } from '../container/place.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
+import { namesIn } from '../filesystem/folder.ts'
 import { readJsonFile, replaceFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { discardFolder } from '../filesystem/tempFolder.ts'
+import type { CopyProgress } from '../shared/containerSync.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
 
@@ -17,13 +21,6 @@ export interface PhoneAudioCopyResult {
   /** Still on its way to this Mac. */
   owed: number
   failed: number
-}
-
-export interface CopyProgress {
-  filesDone: number
-  filesTotal: number
-  bytesDone: number
-  bytesTotal: number
 }
 
 /** What stands beside a copy, written once the copy is whole. */
@@ -54,6 +51,15 @@ function isHeld({ sourceId, ownerDeviceId, sizeBytes }: Master) {
     sidecar.sizeBytes === sizeBytes &&
     fileSize(local.audioFile(ownerDeviceId, sourceId)) === sizeBytes
   )
+}
+
+/** A pass that was ended while it copied has left its part behind. */
+function removeLeftovers(masters: readonly Master[]) {
+  for (const owner of new Set(masters.map(({ ownerDeviceId }) => ownerDeviceId))) {
+    const folder = local.audioDir(owner)
+    const leftovers = (namesIn(folder) ?? []).filter((name) => name.endsWith('.tmp'))
+    for (const name of leftovers) discardFolder(join(folder, name))
+  }
 }
 
 function copyMaster({ sourceId, ownerDeviceId, path, sizeBytes }: Master): keyof PhoneAudioCopyResult {
@@ -117,6 +123,7 @@ export function ingestPhoneAudio(
     bytesTotal: masters.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
   }
   onProgress?.({ ...progress })
+  removeLeftovers(masters)
   for (const master of masters) {
     result[copyMaster(master)]++
     progress.filesDone++
