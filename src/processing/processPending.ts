@@ -1,10 +1,9 @@
 import { join } from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { markProcessingRequestHonoured, openProcessingRequestIds } from '../database/processingRequests.ts'
 import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { holdLock } from '../filesystem/holdLock.ts'
+import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
@@ -37,26 +36,11 @@ interface Listing {
   library: readonly VoiceMemoRecord[]
 }
 
-const PASS_LOCK_PATH = join(WORKBENCH_HOME, 'pass.lock')
-const ASK_AGAIN_MS = 500
-
 /**
  * The app and a watcher of its own may run side by side. Both would work on the same recordings, and each would take what
- * the other is at for what it crashed at. Null when the pass is told to stop before its turn has come.
+ * the other is at for what it crashed at.
  */
-async function inTurn<Answer>(control: PassControl | undefined, work: () => Promise<Answer>) {
-  let unlock = holdLock(PASS_LOCK_PATH)
-  while (!unlock) {
-    if (control?.shouldStop()) return null
-    await setTimeout(ASK_AGAIN_MS)
-    unlock = holdLock(PASS_LOCK_PATH)
-  }
-  try {
-    return await work()
-  } finally {
-    unlock()
-  }
-}
+const PASS_LOCK_PATH = join(WORKBENCH_HOME, 'pass.lock')
 
 const logged = ({ sourceId }: VoiceMemoRecord) => ({ sourceId: sourceId.slice(0, 16) })
 
@@ -174,11 +158,12 @@ export async function processPendingWithGrouping(
     logger.info('watch.awaiting_whisper_model')
     return nothing
   }
-  const worked = await inTurn(control, async () => {
+  const workOnAll = async () => {
     const { source } = buildCompositeSource()
     const library = await source.listRecordings({ limit: LIBRARY_LIMIT })
     return { library, result: await workThrough({ source, library }, control, withIndex) }
-  })
+  }
+  const worked = await inTurn(PASS_LOCK_PATH, workOnAll, control?.shouldStop)
   if (!worked) return nothing
   const { library, result } = worked
   try {

@@ -2,7 +2,8 @@ import { numberFrom } from './sentNumber.ts'
 import { normalizeMarks } from './textMarks.ts'
 import type { TranscriptSegment } from './transcript.ts'
 
-function parseSegment(value: unknown): TranscriptSegment | null {
+/** One line of words as somebody sent it; null for what is none. */
+export function parseSegment(value: unknown): TranscriptSegment | null {
   const { t, text, marks, chords, chordMarks } = (value ?? {}) as Record<string, unknown>
   const seconds = numberFrom(t)
   if (!Number.isFinite(seconds) || typeof text !== 'string') return null

@@ -1,5 +1,8 @@
 import { CONTAINER_DEVICE_ID } from '../library/sources/containerSource.ts'
+import { TAKE_DEVICE_ID } from '../library/sources/takeSource.ts'
+import { finiteNumber } from '../shared/finiteNumber.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 
 /** What the app noted while it made a recording itself. */
 export interface RecordedFacts {
@@ -20,6 +23,29 @@ export interface BackfillTake {
   title: string | null
   recorded: RecordedFacts | null
 }
+
+const aboveZero = (value: unknown) => Math.max(finiteNumber(value) ?? 0, 0) || null
+
+const recordedFacts = ({
+  inputName,
+  sampleRate,
+  channels,
+}: VoiceMemoRecord['rawMetadata']): RecordedFacts => ({
+  inputName: typeof inputName === 'string' && inputName ? inputName : null,
+  sampleRate: aboveZero(sampleRate),
+  channels: aboveZero(channels),
+})
+
+export const takeOf = ({ resolvedBackupPath, rawMetadata, ...record }: VoiceMemoRecord): BackfillTake => ({
+  sourceId: record.sourceId,
+  recordedAt: record.recordedAt,
+  durationSeconds: record.durationSeconds,
+  fileSizeBytes: record.fileSizeBytes,
+  audioPath: resolvedBackupPath,
+  deviceId: record.deviceId,
+  title: record.title,
+  recorded: record.deviceId === TAKE_DEVICE_ID ? recordedFacts(rawMetadata) : null,
+})
 
 /**
  * What other devices told us of is theirs to announce and to supply. Told again by this Mac, its last known title would beat

@@ -5,18 +5,23 @@ import { audioFinder, defaultContainerPath, resolveContainer } from '../containe
 import type { DeviceScanSummary } from '../container/scanSummary.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
+import type {
+  ContainerPassError,
+  ContainerPassRecord,
+  ContainerPeerStatus,
+  ContainerStatus,
+  PassProgressState,
+  SyncProgress,
+  SyncTrigger,
+} from '../shared/containerSync.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { ContainerPassRecord, SyncTrigger } from './syncCoordinator.ts'
-
-interface ContainerPassError {
-  at: string
-  trigger: SyncTrigger
-  message: string
-}
+import { finiteNumber } from '../shared/finiteNumber.ts'
+import { textOr } from '../shared/textOr.ts'
 
 // Of this process alone: what an earlier one knew may be true of a folder that's gone by now.
 let lastPass: ContainerPassRecord | null = null
 let lastError: ContainerPassError | null = null
+let progress: PassProgressState | null = null
 
 export function recordContainerPass(pass: ContainerPassRecord) {
   lastPass = pass
@@ -27,22 +32,34 @@ export function recordContainerError(trigger: SyncTrigger, error: unknown) {
   lastError = { at: new Date().toISOString(), trigger, message: errorMessage(error) }
 }
 
-/** How the passes go. No pass tells yet how far it is. */
-export const readSyncProgress = () => ({ progress: null, lastPass, lastError })
+/** Of the pass in hand; null when none is. */
+export function recordSyncProgress(state: PassProgressState | null) {
+  progress = state
+}
+
+export const readSyncProgress = (): SyncProgress => ({ progress, lastPass, lastError })
 
 const snapshots = new LibrarySnapshotReader(CONTAINER_LIBRARY_SNAPSHOT_PATH)
 
-const peerOf = ({ deviceId, info, chunks, ops, throughSeq, hasGap, audioFiles }: DeviceScanSummary) => ({
+/** What a device says of itself may be anything. */
+const peerOf = ({
   deviceId,
-  name: info?.name ?? null,
-  platform: info?.platform ?? null,
-  appVersion: info?.appVersion ?? null,
-  lastSeenAt: info?.lastSeenAt ?? null,
+  info,
+  chunks,
+  ops,
+  throughSeq,
+  hasGap,
+  audioFiles,
+}: DeviceScanSummary): ContainerPeerStatus => ({
+  deviceId,
+  name: textOr(info?.name, null),
+  platform: textOr(info?.platform, null),
+  appVersion: textOr(info?.appVersion, null),
+  lastSeenAt: textOr(info?.lastSeenAt, null),
   chunks,
   ops,
   appliedThroughSeq: throughSeq,
-  /** As far as the device says it wrote. */
-  claimsThroughSeq: info?.opsThroughSeq ?? null,
+  claimsThroughSeq: finiteNumber(info?.opsThroughSeq) ?? null,
   hasGap,
   audioFiles,
 })
@@ -67,8 +84,7 @@ function detailOf(root: string | null) {
   }
 }
 
-/** Tells apart no folder, a folder without other devices, and devices that brought nothing. */
-export function buildContainerStatus() {
+export function buildContainerStatus(): ContainerStatus {
   const { syncContainerEnabled, syncContainerPath } = readSettings()
   const enabled = syncContainerEnabled !== false
   const { root } = enabled ? resolveContainer(syncContainerPath) : { root: null }

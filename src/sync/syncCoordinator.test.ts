@@ -1,11 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
+import type { SyncTrigger } from '../shared/containerSync.ts'
 import { readSyncProgress } from './containerStatus.ts'
-import {
-  type ContainerPassRecord,
-  requestContainerSync,
-  type SyncTrigger,
-  setSyncRunner,
-} from './syncCoordinator.ts'
+import { requestContainerSync, setSyncRunner } from './syncCoordinator.ts'
+import { summarizeContainerPass } from './syncRun.ts'
 
 afterEach(() => setSyncRunner(null))
 
@@ -15,7 +12,7 @@ function holdPasses() {
   setSyncRunner({
     run: (trigger) =>
       new Promise((resolve, reject) => {
-        const pass: ContainerPassRecord = { at: '2026-03-01T20:00:00.000Z', trigger, root: null }
+        const pass = summarizeContainerPass(null, trigger, 1)
         const fail = () => reject(new Error('iCloud is away'))
         passes.push({ trigger, end: () => resolve({ pass }), fail })
       }),

@@ -1,35 +1,20 @@
-import { resolveContainer } from '../container/place.ts'
-import { logger } from '../diagnostics/logger.ts'
-import { readSettings } from '../settings/settings.ts'
-import { recordContainerError, recordContainerPass } from './containerStatus.ts'
-
-/** Why a pass over the folder shared with the phone runs. */
-export type SyncTrigger = 'startup' | 'safety_poll' | 'settings' | 'manual'
-
-export interface ContainerPassRecord {
-  at: string
-  trigger: SyncTrigger
-  /** Null when there was no container. */
-  root: null
-}
-
-const NOT_YET = "Pellucrane can't exchange recordings with the phone yet."
-
-function containerRoot() {
-  const { syncContainerEnabled, syncContainerPath } = readSettings()
-  return syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root
-}
+import type { ContainerPassRecord, SyncTrigger } from '../shared/containerSync.ts'
+import { recordContainerError, recordContainerPass, recordSyncProgress } from './containerStatus.ts'
+import { createContainerWatch } from './containerWatch.ts'
+import type { ReportProgress } from './passProgress.ts'
+import { runContainerIngest, summarizeContainerPass } from './syncRun.ts'
 
 export interface SyncRunner {
-  run(trigger: SyncTrigger): Promise<{ pass: ContainerPassRecord }>
+  run(trigger: SyncTrigger, onProgress: ReportProgress): Promise<{ pass: ContainerPassRecord }>
   /** Ends the pass in hand. */
   stop?(): void
 }
 
 export const inProcessSyncRunner: SyncRunner = {
-  async run(trigger) {
-    if (containerRoot() !== null) throw new Error(NOT_YET)
-    return { pass: { at: new Date().toISOString(), trigger, root: null } }
+  async run(trigger, onProgress) {
+    const startedAt = performance.now()
+    const report = await runContainerIngest({ trigger, onProgress })
+    return { pass: summarizeContainerPass(report, trigger, performance.now() - startedAt) }
   },
 }
 
@@ -43,20 +28,28 @@ export function setSyncRunner(next: SyncRunner | null) {
 let running: ReturnType<SyncRunner['run']> | null = null
 let queued: SyncTrigger | null = null
 
+// Nobody waits for a pass that wasn't asked for by somebody; how it went stands in the status.
+const syncUnasked = (trigger: SyncTrigger) => void requestContainerSync(trigger).catch(() => {})
+
+/** Off, so that a command ends when its work is done. */
+let isWatchEnabled = false
+const containerWatch = createContainerWatch(() => syncUnasked('container_change'))
+
 async function runPass(trigger: SyncTrigger) {
   try {
-    const done = await runner.run(trigger)
+    const done = await runner.run(trigger, recordSyncProgress)
     recordContainerPass(done.pass)
+    if (isWatchEnabled) containerWatch.follow(done.pass.root)
     return done
   } catch (error) {
     recordContainerError(trigger, error)
     throw error
   } finally {
+    recordSyncProgress(null)
     running = null
     const next = queued
     queued = null
-    // Nobody waits for it; how it went stands in the status.
-    if (next) requestContainerSync(next).catch(() => {})
+    if (next) syncUnasked(next)
   }
 }
 
@@ -79,6 +72,6 @@ export async function awaitContainerSyncIdle() {
 
 /** Whether what other devices write into the container starts a pass. */
 export function setContainerWatchEnabled(enabled: boolean) {
-  const root = enabled ? containerRoot() : null
-  if (root !== null) logger.warn('sync.container_watch_failed', { root, message: NOT_YET })
+  isWatchEnabled = enabled
+  if (!enabled) containerWatch.stop()
 }

@@ -13,7 +13,9 @@ setResolvedICloudContainer(process.env[SYNC_WORKER_ICLOUD_ENV] ?? null)
 listen(async (order) => {
   if (order?.type !== 'run') return
   try {
-    const { pass } = await inProcessSyncRunner.run(order.trigger)
+    const { pass } = await inProcessSyncRunner.run(order.trigger, (progress) =>
+      send({ type: 'progress', progress }),
+    )
     send({ type: 'done', pass })
     exitAfterGoodbye(0)
   } catch (error) {

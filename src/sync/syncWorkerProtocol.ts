@@ -1,5 +1,5 @@
+import type { ContainerPassRecord, PassProgressState, SyncTrigger } from '../shared/containerSync.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import type { ContainerPassRecord, SyncTrigger } from './syncCoordinator.ts'
 
 /** Tells the sync process where the iCloud container lies. Only the signed app may ask macOS for it. */
 export const SYNC_WORKER_ICLOUD_ENV = 'PELLUCRANE_ICLOUD_CONTAINER'
@@ -12,8 +12,10 @@ export interface SyncWorkerOrder {
 
 /** From the sync process to the app. */
 export type SyncWorkerMessage =
-  { type: 'done'; pass: ContainerPassRecord } | { type: 'error'; message: string }
+  | { type: 'progress'; progress: PassProgressState }
+  | { type: 'done'; pass: ContainerPassRecord }
+  | { type: 'error'; message: string }
 
 /** The desktop shell may put messages of its own on the same channel. */
 export const isSyncWorkerMessage = (value: unknown): value is SyncWorkerMessage =>
-  isRecord(value) && (value.type === 'done' || value.type === 'error')
+  isRecord(value) && ['progress', 'done', 'error'].includes(String(value.type))

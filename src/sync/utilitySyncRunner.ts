@@ -9,14 +9,17 @@ import { isSyncWorkerMessage, type SyncWorkerOrder } from './syncWorkerProtocol.
 export function createUtilityProcessSyncRunner({ fork }: { fork: () => HelperProcess }): SyncRunner {
   let current: HelperProcess | null = null
   return {
-    async run(trigger) {
+    async run(trigger, onProgress) {
       const child = fork()
       current = child
       try {
         return await new Promise((resolve, reject) => {
           child.on('message', (message) => {
             if (!isSyncWorkerMessage(message)) return
-            if (message.type === 'done') resolve({ pass: message.pass })
+            if (message.type === 'progress') {
+              // One that comes late would look like a pass that never ends.
+              if (current === child) onProgress(message.progress)
+            } else if (message.type === 'done') resolve({ pass: message.pass })
             else reject(new Error(message.message))
           })
           child.on('exit', (code) =>

@@ -1,6 +1,6 @@
 import { logger } from '../diagnostics/logger.ts'
+import type { SyncTrigger } from '../shared/containerSync.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { SyncTrigger } from '../sync/syncCoordinator.ts'
 import type { DaemonWork } from './daemonWork.ts'
 
 export interface SyncStep {

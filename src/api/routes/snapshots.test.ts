@@ -20,6 +20,7 @@ import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import type { RecordingListResponse } from '../../shared/apiRecording.ts'
 import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
 import { requestContainerSync, setSyncRunner } from '../../sync/syncCoordinator.ts'
+import { summarizeContainerPass } from '../../sync/syncRun.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
 import { LAUNCH_AGENT_LABEL } from '../../watch/launchAgent.ts'
 import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
@@ -140,7 +141,7 @@ test('a restore is refused beside work that would write into the profile, a take
   setSyncRunner({
     run: async (trigger) => {
       await once(events, 'synced')
-      return { pass: { at: '', trigger, root: null } }
+      return { pass: summarizeContainerPass(null, trigger, 1) }
     },
   })
   const pass = requestContainerSync('manual')

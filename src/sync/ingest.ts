@@ -1,0 +1,232 @@
+import type { MergedRecording } from '../container/merged.ts'
+import type { ReadableIndex, WritableIndex } from '../database/access.ts'
+import { getAnalysesByIds, upsertAnalysis } from '../database/analyses.ts'
+import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../database/deletedNames.ts'
+import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import { withoutOutboxEmission } from '../database/outbox.ts'
+import { type OwesOp, readOwedOps } from '../database/owedOps.ts'
+import { clearRecordingState, getRecordingStates, setRecordingState } from '../database/recordingState.ts'
+import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
+import {
+  getTitleSuggestion,
+  getTitleSuggestionsByIds,
+  type SyncedWriteResult,
+  upsertSyncedTitleSuggestion,
+} from '../database/titleSuggestions.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { getShownTranscriptsByIds } from '../database/transcripts.ts'
+import { nameTombstoneFor } from '../database/visibility.ts'
+import { displayTitleFor } from '../shared/displayTitle.ts'
+import { tombstonesApplyTo } from '../shared/sourceIds.ts'
+import type { LifecycleState, SyncOp } from '../shared/syncOp.ts'
+import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import { isNews, labelsToStore } from './labelsToStore.ts'
+import { type MergedRows, mergedToRows } from './rows.ts'
+import { type Evidence, readLogs, titleVerdict, type Verdict, wordsVerdict } from './verdicts.ts'
+
+/** Of one pass. What was here already counts as written. */
+export interface IngestResult {
+  examined: number
+  transcriptsWritten: number
+  titlesWritten: number
+  labelsWritten: number
+  analysesWritten: number
+  statesWritten: number
+  /** The ids of recordings of which the user's own title or words stayed. */
+  preservedLocalEdits: string[]
+  /** The same of what a machine here made later than the others did. */
+  preservedNewerLocal: string[]
+  /** Titles made from words that nobody sang or said. */
+  withheldUntrustedTitles: string[]
+  /** This Mac's recordings that another device deleted. */
+  tombstonedMacRecords: string[]
+}
+
+export interface IngestOptions {
+  selfDeviceId: string | null
+  /** All that the devices told, of which the merged recordings are the outcome. */
+  ops: readonly SyncOp[]
+  /** The outcome of the last pass; empty when there was none. */
+  before: ReadonlyMap<string, MergedRecording>
+  /** What the devices agree on replaces the user's own edits, too. */
+  force?: boolean
+  /** The deleted ones as their sources list them. */
+  localRecords?: ReadonlyMap<string, VoiceMemoRecord>
+}
+
+const LIFECYCLE_STATES: readonly LifecycleState[] = ['active', 'trashed', 'deleted']
+
+interface Ingest extends Required<IngestOptions> {
+  index: WritableIndex
+  stored: ReturnType<typeof readStored>
+  logs: Evidence['logs']
+  result: IngestResult
+}
+
+function readStored(index: ReadableIndex, ids: readonly string[]) {
+  return {
+    labels: getRecordingLabelsByIds(index, ids),
+    transcripts: getShownTranscriptsByIds(index, ids),
+    titles: getTitleSuggestionsByIds(index, ids),
+    analyses: getAnalysesByIds(index, ids),
+    states: getRecordingStates(index, ids),
+    owes: readOwedOps(index),
+  }
+}
+
+function takeInLabels({ index, stored, before, result }: Ingest, merged: MergedRecording, rows: MergedRows) {
+  const { sourceId } = merged
+  const known = stored.labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS
+  const patch = labelsToStore(merged, rows.labels, known, before.get(sourceId), stored.owes)
+  if (patch) setRecordingLabels(index, [patch])
+  result.labelsWritten++
+}
+
+/** Words that the user cleared are as much their edit as any. */
+function settle(
+  verdict: Verdict,
+  stored: { userEdited: boolean } | undefined,
+  write: (options: { force: boolean }) => SyncedWriteResult,
+): SyncedWriteResult {
+  if (verdict === 'same') return 'written'
+  if (verdict !== 'keep') return write({ force: verdict === 'replace' })
+  return (stored?.userEdited ?? true) ? 'skipped-local-edit' : 'skipped-newer-local'
+}
+
+function note(
+  result: IngestResult,
+  counter: 'transcriptsWritten' | 'titlesWritten',
+  outcome: SyncedWriteResult,
+  sourceId: string,
+) {
+  if (outcome === 'written') result[counter]++
+  else if (outcome === 'skipped-local-edit') result.preservedLocalEdits.push(sourceId)
+  else result.preservedNewerLocal.push(sourceId)
+}
+
+function takeInWords(ingest: Ingest, evidence: Evidence, { transcript }: MergedRows) {
+  if (!transcript) return
+  const { index, stored, force, result } = ingest
+  const { sourceId } = transcript
+  const known = stored.transcripts.get(sourceId)
+  const verdict = force ? 'replace' : wordsVerdict(known, transcript, evidence)
+  const outcome = settle(verdict, known, (options) => upsertSyncedTranscript(index, transcript, options))
+  note(result, 'transcriptsWritten', outcome, sourceId)
+}
+
+function takeInTitle(ingest: Ingest, evidence: Evidence, { title, transcript }: MergedRows) {
+  if (!title) return
+  const { index, stored, force, result } = ingest
+  const { sourceId, userEdited } = title
+  if (!userEdited && !isTranscriptTrusted(transcript?.speechKind ?? null)) {
+    result.withheldUntrustedTitles.push(sourceId)
+    return
+  }
+  const known = stored.titles.get(sourceId)
+  const verdict = force ? 'replace' : titleVerdict(known, title, evidence)
+  const outcome = settle(verdict, known, (options) => upsertSyncedTitleSuggestion(index, title, options))
+  note(result, 'titlesWritten', outcome, sourceId)
+}
+
+/** Another device's analysis lands once: this Mac may have listened to the recording itself since. */
+function takeInAnalysis(
+  { index, stored, before, result }: Ingest,
+  merged: MergedRecording,
+  rows: MergedRows,
+) {
+  const { sourceId, contentStyle } = merged
+  if (!rows.analysis) return
+  result.analysesWritten++
+  const isKnown = stored.analyses.has(sourceId) && !isNews(contentStyle, before.get(sourceId)?.contentStyle)
+  if (!isKnown) upsertAnalysis(index, rows.analysis)
+}
+
+/** Should the recording come back under the same name, it stays hidden, as after a deletion made here. */
+function buryName({ index, localRecords, result }: Ingest, sourceId: string) {
+  const listed = localRecords.get(sourceId)
+  const tombstone =
+    listed && nameTombstoneFor(listed, displayTitleFor(listed, getTitleSuggestion(index, sourceId)))
+  if (!tombstone) return
+  upsertDeletedNames(index, [tombstone])
+  result.tombstonedMacRecords.push(sourceId)
+}
+
+/** The state to store; null when no device set one, or this Mac has set another since. */
+function agreedState({ sourceId, state }: MergedRecording, owes: OwesOp): LifecycleState | null {
+  if (!state.stamp || owes(sourceId, 'state.set', 'state.resurrect')) return null
+  return LIFECYCLE_STATES.find((known) => known === state.value) ?? null
+}
+
+function takeInState(ingest: Ingest, merged: MergedRecording) {
+  const { index, stored, result } = ingest
+  const { sourceId } = merged
+  const state = agreedState(merged, stored.owes)
+  if (!state) return
+  result.statesWritten++
+  if (state === (stored.states.get(sourceId) ?? 'active')) return
+  if (state === 'active') {
+    clearRecordingState(index, sourceId)
+    clearDeletedNamesBySourceIds(index, [sourceId])
+  } else setRecordingState(index, sourceId, state)
+  if (state === 'deleted') buryName(ingest, sourceId)
+}
+
+/** This Mac's recordings that another device has deleted since the last pass. */
+export function listNewDeletions(index: ReadableIndex, merged: Iterable<MergedRecording>) {
+  const owes = readOwedOps(index)
+  const deleted = Array.from(merged)
+    .filter((record) => record.hasCreated && agreedState(record, owes) === 'deleted')
+    .map(({ sourceId }) => sourceId)
+    .filter(tombstonesApplyTo)
+  const states = getRecordingStates(index, deleted)
+  return deleted.filter((id) => states.get(id) !== 'deleted')
+}
+
+/**
+ * Stores what all devices together know of the recordings, as far as it's news. Nothing that was changed here and has yet to be
+ * published gives way, and nothing is sent back to the others.
+ */
+export function ingestMergedRecordings(
+  index: WritableIndex,
+  merged: Iterable<MergedRecording>,
+  { selfDeviceId, ops, before, force = false, localRecords = new Map() }: IngestOptions,
+): IngestResult {
+  const records = Array.from(merged).filter(({ hasCreated }) => hasCreated)
+  const result: IngestResult = {
+    examined: records.length,
+    transcriptsWritten: 0,
+    titlesWritten: 0,
+    labelsWritten: 0,
+    analysesWritten: 0,
+    statesWritten: 0,
+    preservedLocalEdits: [],
+    preservedNewerLocal: [],
+    withheldUntrustedTitles: [],
+    tombstonedMacRecords: [],
+  }
+  if (!records.length) return result
+  const logs = readLogs(ops)
+  const takeInAll = () => {
+    const ids = records.map(({ sourceId }) => sourceId)
+    const stored = readStored(index, ids)
+    const ingest = { index, selfDeviceId, ops, before, force, localRecords, stored, logs, result }
+    for (const record of records) {
+      const rows = mergedToRows(record)
+      const evidence = {
+        merged: record,
+        before: before.get(record.sourceId),
+        owes: stored.owes,
+        logs,
+        selfDeviceId,
+      }
+      takeInLabels(ingest, record, rows)
+      takeInWords(ingest, evidence, rows)
+      takeInTitle(ingest, evidence, rows)
+      takeInAnalysis(ingest, record, rows)
+      takeInState(ingest, record)
+    }
+  }
+  withoutOutboxEmission(() => withTransaction(index, takeInAll))
+  return result
+}

@@ -1,0 +1,95 @@
+import type { MonotonicClock } from '../container/clock.ts'
+import { listAnnouncedSourceIds } from '../database/outbox.ts'
+import { listRequestedSourceIdsForSupply } from '../database/processingRequests.ts'
+import { listProcessedSourceIds } from '../database/progress.ts'
+import type { WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { backfillOutbox, backfillTranscripts } from './announce.ts'
+import { type BackfillTake, isFromThisMac } from './backfillTake.ts'
+import { gatherCapture, isNewRecording } from './gatherCapture.ts'
+import { publishOutbox } from './publish.ts'
+import { holdPublisherLock } from './publisherLock.ts'
+import { ingestProcessingRequests } from './requests.ts'
+import { type SupplyProgress, supplyAudio } from './supplyAudio.ts'
+
+/** A pass that tells the other devices of this Mac's library. */
+export interface TellingPass {
+  root: string
+  deviceId: string
+  clock: MonotonicClock
+  takes: readonly BackfillTake[]
+  withIndex: WithIndex
+}
+
+/** What can't be told now stays owed, and never keeps a pass from bringing what the others tell. */
+async function attempt<Result>(warning: string, step: () => Result | Promise<Result>) {
+  try {
+    return await step()
+  } catch (error) {
+    logger.warn(warning, { message: errorMessage(error) })
+    return null
+  }
+}
+
+/** The phone keeps masters of its own of these. One that isn't encoded yet has to wait. */
+const supplyNewRecordings = ({ root, deviceId, takes, withIndex }: TellingPass) => {
+  const recordings = takes.filter((take) => isNewRecording(take) && take.audioPath?.endsWith('.m4a'))
+  const unbounded = { fileLimit: Number.POSITIVE_INFINITY, byteLimit: Number.POSITIVE_INFINITY }
+  if (!recordings.length) return null
+  return withIndex((index) =>
+    supplyAudio({ root, deviceId, index, takes: recordings, ...unbounded, evictable: false }),
+  )
+}
+
+async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass) {
+  const announced = withIndex(listAnnouncedSourceIds)
+  const capture = await gatherCapture(
+    takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId)),
+  )
+  const unlock = holdPublisherLock(deviceId)
+  if (!unlock) throw new Error('Another process is publishing for this Mac.')
+  try {
+    return withIndex((index) => {
+      backfillOutbox(index, takes, { deviceId, capture })
+      backfillTranscripts(index)
+      return publishOutbox({ root, deviceId, index, clock })
+    })
+  } finally {
+    unlock()
+  }
+}
+
+const takeInRequests = ({ root, deviceId, takes, withIndex }: TellingPass) => {
+  const ids = new Set(takes.map(({ sourceId }) => sourceId))
+  return withIndex((index) =>
+    ingestProcessingRequests({ root, selfDeviceId: deviceId, index, knows: (id) => ids.has(id) }),
+  )
+}
+
+/** Before the container is read, which then holds this Mac's own news as well. The sound goes ahead of the ops that tell of it. */
+export async function tellNews(pass: TellingPass) {
+  const supply = await attempt('sync.new_recording_supply_failed', () => supplyNewRecordings(pass))
+  const publishing = await attempt('sync.publish_failed', () => publish(pass))
+  await attempt('sync.request_ingest_failed', () => takeInRequests(pass))
+  return { opsPublished: publishing?.published ?? 0, audioSupplied: supply?.supplied ?? 0 }
+}
+
+/** A few recordings in each pass, those first that another device asks for. */
+export const supplyProcessed = (
+  { root, deviceId, takes, withIndex }: TellingPass,
+  onProgress: (progress: SupplyProgress) => void,
+) =>
+  attempt('sync.audio_supply_pass_failed', () =>
+    withIndex((index) => {
+      const processed = listProcessedSourceIds(index)
+      return supplyAudio({
+        root,
+        deviceId,
+        index,
+        takes: takes.filter((take) => processed.has(take.sourceId) && !isNewRecording(take)),
+        priorityIds: listRequestedSourceIdsForSupply(index),
+        onProgress,
+      })
+    }),
+  )

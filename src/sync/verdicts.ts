@@ -1,0 +1,103 @@
+import { opsByRecording } from '../container/history.ts'
+import type { MergedRecording } from '../container/merged.ts'
+import { writtenValues } from '../container/writtenValues.ts'
+import type { OwesOp } from '../database/owedOps.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { isPhoneId } from '../shared/sourceIds.ts'
+import type { SyncOp } from '../shared/syncOp.ts'
+import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
+import { isNews } from './labelsToStore.ts'
+
+/**
+ * What becomes of a title or of words stored here when the devices agree on others. `compare`: whichever is the user's stays,
+ * and of two machines' the later.
+ */
+export type Verdict = 'same' | 'keep' | 'replace' | 'compare'
+
+type StoredWords = Pick<
+  TranscriptRow,
+  'sourceId' | 'text' | 'segments' | 'userEdited' | 'isPartial' | 'transcribedAt' | 'status'
+>
+
+export interface Evidence {
+  merged: MergedRecording
+  /** As the last pass left it. */
+  before: MergedRecording | undefined
+  owes: OwesOp
+  logs: ReturnType<typeof readLogs>
+  selfDeviceId: string | null
+}
+
+/** What stands in some device's log may give way; anything else exists nowhere but here. */
+export function readLogs(ops: readonly SyncOp[]) {
+  let histories: ReturnType<typeof opsByRecording> | undefined
+  function written(sourceId: string) {
+    histories ??= opsByRecording(ops)
+    return histories.get(sourceId)?.map(writtenValues) ?? []
+  }
+  return {
+    haveTitle: ({ sourceId, suggestedTitle, userEdited }: TitleSuggestionRow) =>
+      written(sourceId).some(
+        ({ title, titleSource }) => title === suggestedTitle && (titleSource === 'user') === userEdited,
+      ),
+    haveWords: ({ sourceId, text, userEdited }: StoredWords) =>
+      written(sourceId).some(
+        ({ transcript }) => transcript?.text === text && transcript.userEdited === userEdited,
+      ),
+  }
+}
+
+export function titleVerdict(
+  stored: TitleSuggestionRow | undefined,
+  agreed: TitleSuggestionRow,
+  { merged, owes, logs, selfDeviceId }: Evidence,
+): Verdict {
+  if (!stored) return 'compare'
+  const { sourceId, suggestedTitle, suggestedAt, status, userEdited } = stored
+  const isSame =
+    status === 'ready' &&
+    suggestedTitle === agreed.suggestedTitle &&
+    suggestedAt === agreed.suggestedAt &&
+    userEdited === agreed.userEdited
+  if (isSame) return 'same'
+  // A machine's work yields to the user's, whoever published first.
+  const yields = agreed.userEdited && !userEdited
+  if (owes(sourceId, 'title.revert') || (owes(sourceId, 'title.set') && !yields)) return 'keep'
+  const isFromElsewhere = agreed.userEdited && merged.title.stamp?.deviceId !== selfDeviceId
+  return isFromElsewhere || logs.haveTitle(stored) ? 'replace' : 'compare'
+}
+
+const sameLines = (a: readonly TranscriptSegment[], b: readonly TranscriptSegment[]) =>
+  a.length === b.length && a.every(({ t, text }, at) => t === b[at]?.t && text === b[at].text)
+
+/** Chords and styles never travel. */
+const hasChordsOrStyles = ({ segments }: StoredWords) =>
+  segments.some(({ chords, marks, chordMarks }) => chords || marks || chordMarks)
+
+export function wordsVerdict(
+  stored: StoredWords | undefined,
+  agreed: TranscriptRow,
+  { merged, before, owes, logs, selfDeviceId }: Evidence,
+): Verdict {
+  const isOwn = merged.transcript.stamp?.deviceId === selfDeviceId
+  // They were here after the last pass, so the user has cleared them since.
+  if (!stored)
+    return before?.transcript.stamp && (isOwn || !isNews(merged.transcript, before.transcript))
+      ? 'keep'
+      : 'compare'
+  const { sourceId, text, segments, transcribedAt, status, userEdited, isPartial } = stored
+  const isSame =
+    status === agreed.status &&
+    text === agreed.text &&
+    sameLines(segments, agreed.segments) &&
+    transcribedAt === agreed.transcribedAt &&
+    userEdited === agreed.userEdited
+  if (isSame) return 'same'
+  const yields = agreed.userEdited && !userEdited
+  if (owes(sourceId, 'transcript.revert') || (owes(sourceId, 'transcript.set') && !yields)) return 'keep'
+  if (hasChordsOrStyles(stored)) return 'keep'
+  if (logs.haveWords(stored)) return 'replace'
+  // The user's edits of these are never published.
+  const staysHere = isPhoneId(sourceId) || isPartial
+  return agreed.userEdited && !isOwn && !staysHere ? 'replace' : 'compare'
+}
