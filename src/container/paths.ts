@@ -71,9 +71,6 @@ export class ContainerPaths {
   deviceInfo(deviceId: string) {
     return join(this.deviceDir(deviceId), 'info.json')
   }
-  deviceCursors(deviceId: string) {
-    return join(this.deviceDir(deviceId), 'cursors.json')
-  }
   deviceOpsDir(deviceId: string) {
     return join(this.deviceDir(deviceId), 'ops')
   }
@@ -82,9 +79,6 @@ export class ContainerPaths {
   }
   deviceCheckpointDir(deviceId: string) {
     return join(this.deviceDir(deviceId), 'checkpoint')
-  }
-  deviceCheckpointMeta(deviceId: string) {
-    return join(this.deviceCheckpointDir(deviceId), 'meta.json')
   }
   deviceCheckpointChunk(deviceId: string, name: string) {
     return join(this.deviceCheckpointDir(deviceId), plain(name))

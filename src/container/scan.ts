@@ -88,10 +88,7 @@ export function scanContainer(
   const { paths } = reader
   // Listed before any is read, so that the total stands from the start.
   const files = listDeviceIds(root).map((deviceId) => listDeviceFiles(paths, deviceId))
-  const filesTotal = files.flatMap(({ checkpointFiles, opsFiles }) => [
-    ...checkpointFiles,
-    ...opsFiles,
-  ]).length
+  const filesTotal = files.flatMap((device) => [device.checkpointFiles, device.opsFiles]).flat().length
   let filesRead = 0
   const report = () => onProgress?.({ filesRead, filesTotal })
   const malformed: string[] = []
@@ -109,10 +106,10 @@ export function scanContainer(
     const info = reader.readRecord(paths.relativeFromRoot(paths.deviceInfo(deviceId))) as DeviceInfo | null
     const checkpointOps = checkpointFiles.flatMap((path) => scanChunk(path).ops)
     const chunks = opsFiles.map(scanChunk)
-    return { deviceId, info: info, chunks, checkpointOps, ...completePrefix(chunks) }
+    return { deviceId, info, chunks, checkpointOps, ...completePrefix(chunks) }
   })
   const chunks = devices.flatMap((device) => device.chunks)
-  const { protocolVersion } = reader.readRecord('manifest.json') ?? {}
+  const { protocolVersion } = reader.readRecord(paths.relativeFromRoot(paths.manifest())) ?? {}
   return {
     root,
     protocolVersion: typeof protocolVersion === 'number' ? protocolVersion : null,
