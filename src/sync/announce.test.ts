@@ -1,0 +1,127 @@
+import { beforeEach, expect, test } from 'vitest'
+import { openTestIndex } from '../../test/testIndex.ts'
+import { setRecordingLabels } from '../database/labels.ts'
+import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { deleteOutboxOps, listOutboxOps, markAnnounced } from '../database/outbox.ts'
+import { setRecordingState } from '../database/recordingState.ts'
+import { updateUserTitle } from '../database/titleSuggestions.ts'
+import { backfillOutbox, backfillTranscripts } from './announce.ts'
+import type { BackfillTake } from './backfillTake.ts'
+
+const DEVICE = 'mac:1'
+const MEMO = '6F1C0A52-8B0E-4C57-9D3A-0123456789AB'
+
+let index: ReturnType<typeof openTestIndex>
+
+beforeEach(() => {
+  index = openTestIndex()
+})
+
+const take = (sourceId: string, facts: Partial<BackfillTake> = {}): BackfillTake => ({
+  sourceId,
+  recordedAt: null,
+  durationSeconds: 12,
+  fileSizeBytes: 3400,
+  audioPath: null,
+  deviceId: 'takes',
+  title: null,
+  recorded: null,
+  ...facts,
+})
+
+const transcribe = (sourceId: string, text: string, isPartial = false) =>
+  upsertTranscript(index, {
+    sourceId,
+    text,
+    isPartial,
+    segments: [{ t: 0, text }],
+    sampleStartSeconds: 0,
+    sampleSeconds: 12,
+    transcribeBackend: 'whisper',
+    transcribeModel: 'small',
+    status: 'ready',
+    error: null,
+  })
+
+const forgetQueue = () =>
+  deleteOutboxOps(
+    index,
+    listOutboxOps(index).map(({ id }) => id),
+  )
+const queued = () => listOutboxOps(index).map(({ sourceId, type }) => `${sourceId} ${type}`)
+const announce = (takes: BackfillTake[], options: Partial<Parameters<typeof backfillOutbox>[2]> = {}) =>
+  backfillOutbox(index, takes, { deviceId: DEVICE, ...options })
+
+test('a recording is announced once, with all that is known of it', () => {
+  setRecordingLabels(index, [{ sourceId: 'take:1', tags: ['Keepers', 'sung'], reviewed: true }])
+  updateUserTitle(index, 'take:1', 'Harbour')
+  setRecordingState(index, 'take:1', 'trashed')
+  transcribe('take:1', 'half of it', true)
+  forgetQueue()
+  const capture = { audioFormat: 'aac', sampleRate: 48_000, channels: 1, bitrate: null, imported: false }
+  const takes = [
+    take('take:1', { recordedAt: '2026-01-02T10:00:00.000Z', title: 'New Recording' }),
+    take('take:0'),
+  ]
+  expect(announce(takes, { capture: new Map([['take:1', capture]]) })).toEqual({
+    takes: 2,
+    ops: 6,
+    skippedVoiceMemos: 0,
+    skippedUnprocessed: 0,
+  })
+  expect(listOutboxOps(index)).toMatchObject([
+    { sourceId: 'take:0', type: 'recording.created', payload: { recordedAt: null, capture: null } },
+    {
+      sourceId: 'take:1',
+      type: 'recording.created',
+      payload: {
+        recordedAt: '2026-01-02T10:00:00.000Z',
+        durationSeconds: 12,
+        fileSizeBytes: 3400,
+        deviceUdid: DEVICE,
+        capture,
+        title: 'New Recording',
+      },
+    },
+    { type: 'tag.add', payload: { tag: 'Keepers' } },
+    { type: 'reviewed.set', payload: { reviewed: true } },
+    { type: 'title.set', payload: { title: 'Harbour', titleSource: 'user' } },
+    { type: 'state.set', payload: { state: 'trashed' } },
+  ])
+  expect(announce(takes)).toBeNull()
+  expect(listOutboxOps(index)).toHaveLength(6)
+})
+
+test('what other devices own is never announced, and what the settings hold back is once they let it pass', () => {
+  const takes = [
+    take('take:1'),
+    take(MEMO, { deviceId: 'mac-synced-store' }),
+    take('phone:1', { deviceId: 'container' }),
+    take('rec:of-another-mac', { deviceId: 'container' }),
+  ]
+  const skipped = { skippedVoiceMemos: 0, skippedUnprocessed: 0 }
+  expect(announce(takes, { includeUnprocessed: false })).toBeNull()
+  expect(announce(takes, { includeVoiceMemos: false })).toEqual({
+    takes: 1,
+    ops: 1,
+    ...skipped,
+    skippedVoiceMemos: 1,
+  })
+  expect(announce(takes)).toEqual({ takes: 1, ops: 1, ...skipped })
+  expect(queued()).toEqual(['take:1 recording.created', `${MEMO} recording.created`])
+})
+
+test('words that were left out of earlier announcements follow once', () => {
+  for (const id of ['take:old', 'take:waiting', 'take:half', 'take:unheard'])
+    transcribe(id, id, id === 'take:half')
+  forgetQueue()
+  markAnnounced(index, ['take:old', 'take:half'])
+  announce([take('take:waiting')])
+  expect(backfillTranscripts(index)).toBe(1)
+  expect(backfillTranscripts(index)).toBe(0)
+  expect(queued()).toEqual([
+    'take:waiting recording.created',
+    'take:waiting transcript.set',
+    'take:old transcript.set',
+  ])
+})
