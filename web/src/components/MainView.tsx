@@ -13,7 +13,14 @@ import { SettingsView } from './settings/SettingsView.tsx'
 /** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
 function Notebook() {
   useKeyboardShortcuts()
-  return <NotebookView />
+  return (
+    // Help leaves a small window no room for both columns. The open track then stays in sight, and the list is scrolled to.
+    <div className="flex h-full flex-row-reverse overflow-x-auto">
+      <div className="min-w-200 flex-1">
+        <NotebookView />
+      </div>
+    </div>
+  )
 }
 
 const SCREENS = {

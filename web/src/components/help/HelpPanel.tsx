@@ -87,7 +87,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
             placeholder="Search help"
             autoComplete="off"
             spellCheck={false}
-            className="field h-8 w-full pr-2 pl-7"
+            className="field h-8 w-full pr-2 pl-7 [&::-webkit-search-cancel-button]:hidden"
             value={query}
             onChange={(event) => setQuery(event.target.value)}
           />

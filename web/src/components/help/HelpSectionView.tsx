@@ -16,7 +16,7 @@ export const HelpSectionView = ({
   searchWords = [],
   untitled = false,
 }: HelpSectionViewProps) => (
-  <section className="grid gap-2">
+  <section className="grid gap-3">
     {!untitled && heading && (
       <h4 className="text-small font-semibold tracking-wide text-soft uppercase">
         <HelpHighlight text={heading} searchWords={searchWords} />
