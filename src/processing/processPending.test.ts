@@ -53,6 +53,7 @@ test('a pass takes up first what was asked for, and looks anew before every take
     failed: 3,
     ids: ['c', 'd', 'b', 'e'],
     pendingCount: 5,
+    phone: { published: 0, noWords: 0, failed: 0, left: 0 },
   })
   withIndex((index) => {
     expect(getTranscript(index, 'c')?.text).toBe(HEARD)

@@ -17,6 +17,7 @@ import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { readLibraryHorizon } from './libraryHorizon.ts'
 import { readLibraryProgress } from './libraryProgress.ts'
 import { pastLibraryHorizon, selectPendingRecordings } from './pendingRecordings.ts'
+import { type PhonePassResult, transcribePhoneTakes } from './phoneTakes.ts'
 import { setProcessingNow } from './processingNow.ts'
 import { processRecordingRecord } from './processRecording.ts'
 import { findUnfinishedTake, giveUpDeadlyTake, noteWhileInHand } from './takeInHand.ts'
@@ -29,6 +30,8 @@ export interface PassResult {
   ids: string[]
   /** How many were waiting when the pass began. */
   pendingCount: number
+  /** What became of the phone's recordings, when their turn came. */
+  phone?: PhonePassResult
 }
 
 interface Listing {
@@ -79,6 +82,18 @@ async function listNewcomers({ source, library }: Listing, requested: readonly s
   if (requested.every((id) => known.has(id))) return []
   const listed = await source.listRecordings({ limit: LIBRARY_LIMIT })
   return listed.filter(({ sourceId }) => !known.has(sourceId))
+}
+
+/** After all of this Mac's own. What goes wrong here is no reason to call the pass a failure. */
+async function workThroughPhone(listing: Listing, control: PassControl | undefined, withIndex: WithIndex) {
+  try {
+    const phone = await transcribePhoneTakes(listing, control, withIndex)
+    logger.info('watch.phone_transcribe.pass', { ...phone })
+    return phone
+  } catch (error) {
+    logger.error('watch.phone_transcribe.pass_failed', { message: errorMessage(error) })
+    return null
+  }
 }
 
 /**
@@ -142,7 +157,9 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
     const stillPending = selectPendingRecordings(left, progress)
     waiting = pastLibraryHorizon(stillPending, readLibraryHorizon(), progress.requested)
   }
-  return result
+  if (waiting.length || control?.shouldStop()) return result
+  const phone = await workThroughPhone({ source, library }, control, withIndex)
+  return { ...result, ...(phone && { phone }) }
 }
 
 /**
