@@ -131,6 +131,11 @@ export const upsertSyncedTitleSuggestion = (
     return 'written'
   })
 
+/** The recording has no title again, and may get one from a machine. */
+export function clearTitleSuggestion(index: WritableIndex, sourceId: string) {
+  index.prepare('DELETE FROM title_suggestions WHERE source_id = ?').run(sourceId)
+}
+
 /** The user names a recording. `sourceTitle` is what its source calls it, kept when this is its first title. */
 export function updateUserTitle(
   index: WritableIndex,

@@ -8,6 +8,7 @@ import { type OwesOp, readOwedOps } from '../database/owedOps.ts'
 import { clearRecordingState, getRecordingStates, setRecordingState } from '../database/recordingState.ts'
 import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import {
+  clearTitleSuggestion,
   getTitleSuggestion,
   getTitleSuggestionsByIds,
   type SyncedWriteResult,
@@ -15,6 +16,7 @@ import {
 } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getShownTranscriptsByIds } from '../database/transcripts.ts'
+import { clearUserTranscript } from '../database/userTranscripts.ts'
 import { nameTombstoneFor } from '../database/visibility.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import { tombstonesApplyTo } from '../shared/sourceIds.ts'
@@ -23,7 +25,15 @@ import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { isNews, labelsToStore } from './labelsToStore.ts'
 import { type MergedRows, mergedToRows } from './rows.ts'
-import { type Evidence, readLogs, titleVerdict, type Verdict, wordsVerdict } from './verdicts.ts'
+import {
+  areWordsWithdrawn,
+  type Evidence,
+  isTitleWithdrawn,
+  readLogs,
+  titleVerdict,
+  type Verdict,
+  wordsVerdict,
+} from './verdicts.ts'
 
 /** Of one pass. What was here already counts as written. */
 export interface IngestResult {
@@ -57,13 +67,6 @@ export interface IngestOptions {
 
 const LIFECYCLE_STATES: readonly LifecycleState[] = ['active', 'trashed', 'deleted']
 
-interface Ingest extends Required<IngestOptions> {
-  index: WritableIndex
-  stored: ReturnType<typeof readStored>
-  logs: Evidence['logs']
-  result: IngestResult
-}
-
 function readStored(index: ReadableIndex, ids: readonly string[]) {
   return {
     labels: getRecordingLabelsByIds(index, ids),
@@ -71,14 +74,28 @@ function readStored(index: ReadableIndex, ids: readonly string[]) {
     titles: getTitleSuggestionsByIds(index, ids),
     analyses: getAnalysesByIds(index, ids),
     states: getRecordingStates(index, ids),
-    owes: readOwedOps(index),
   }
 }
 
-function takeInLabels({ index, stored, before, result }: Ingest, merged: MergedRecording, rows: MergedRows) {
-  const { sourceId } = merged
-  const known = stored.labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS
-  const patch = labelsToStore(merged, rows.labels, known, before.get(sourceId), stored.owes)
+interface Ingest extends Required<Pick<IngestOptions, 'force' | 'localRecords'>> {
+  index: WritableIndex
+  stored: ReturnType<typeof readStored>
+  result: IngestResult
+}
+
+/** The state to store; null when no device set one, or this Mac has set another since. */
+function agreedState({ sourceId, state }: MergedRecording, owes: OwesOp): LifecycleState | null {
+  if (!state.stamp || owes(sourceId, 'state.set', 'state.resurrect')) return null
+  return LIFECYCLE_STATES.find((known) => known === state.value) ?? null
+}
+
+function takeInLabels(
+  { index, stored, result }: Ingest,
+  { merged, before, owes }: Evidence,
+  rows: MergedRows,
+) {
+  const known = stored.labels.get(merged.sourceId) ?? DEFAULT_RECORDING_LABELS
+  const patch = labelsToStore(merged, rows.labels, known, before, owes)
   if (patch) setRecordingLabels(index, [patch])
   result.labelsWritten++
 }
@@ -105,25 +122,38 @@ function note(
   else result.preservedNewerLocal.push(sourceId)
 }
 
-function takeInWords(ingest: Ingest, evidence: Evidence, { transcript }: MergedRows) {
-  if (!transcript) return
-  const { index, stored, force, result } = ingest
-  const { sourceId } = transcript
+function takeInWords(
+  { index, stored, force, result }: Ingest,
+  evidence: Evidence,
+  { transcript }: MergedRows,
+) {
+  const { sourceId } = evidence.merged
   const known = stored.transcripts.get(sourceId)
+  if (!transcript) {
+    if (known && areWordsWithdrawn(known, evidence)) clearUserTranscript(index, sourceId)
+    return
+  }
   const verdict = force ? 'replace' : wordsVerdict(known, transcript, evidence)
   const outcome = settle(verdict, known, (options) => upsertSyncedTranscript(index, transcript, options))
   note(result, 'transcriptsWritten', outcome, sourceId)
 }
 
 function takeInTitle(ingest: Ingest, evidence: Evidence, { title, transcript }: MergedRows) {
-  if (!title) return
   const { index, stored, force, result } = ingest
-  const { sourceId, userEdited } = title
-  if (!userEdited && !isTranscriptTrusted(transcript?.speechKind ?? null)) {
+  const { merged, owes } = evidence
+  const { sourceId } = merged
+  // A deleted recording that got another name would come back.
+  const isDeleted = stored.states.get(sourceId) === 'deleted'
+  if (isDeleted && (agreedState(merged, owes) ?? 'deleted') === 'deleted') return
+  const known = stored.titles.get(sourceId)
+  if (!title) {
+    if (known && isTitleWithdrawn(known, evidence)) clearTitleSuggestion(index, sourceId)
+    return
+  }
+  if (!title.userEdited && !isTranscriptTrusted(transcript?.speechKind ?? null)) {
     result.withheldUntrustedTitles.push(sourceId)
     return
   }
-  const known = stored.titles.get(sourceId)
   const verdict = force ? 'replace' : titleVerdict(known, title, evidence)
   const outcome = settle(verdict, known, (options) => upsertSyncedTitleSuggestion(index, title, options))
   note(result, 'titlesWritten', outcome, sourceId)
@@ -131,15 +161,14 @@ function takeInTitle(ingest: Ingest, evidence: Evidence, { title, transcript }: 
 
 /** Another device's analysis lands once: this Mac may have listened to the recording itself since. */
 function takeInAnalysis(
-  { index, stored, before, result }: Ingest,
-  merged: MergedRecording,
-  rows: MergedRows,
+  { index, stored, result }: Ingest,
+  { merged, before }: Evidence,
+  { analysis }: MergedRows,
 ) {
-  const { sourceId, contentStyle } = merged
-  if (!rows.analysis) return
+  if (!analysis) return
   result.analysesWritten++
-  const isKnown = stored.analyses.has(sourceId) && !isNews(contentStyle, before.get(sourceId)?.contentStyle)
-  if (!isKnown) upsertAnalysis(index, rows.analysis)
+  const isKnown = stored.analyses.has(merged.sourceId) && !isNews(merged.contentStyle, before?.contentStyle)
+  if (!isKnown) upsertAnalysis(index, analysis)
 }
 
 /** Should the recording come back under the same name, it stays hidden, as after a deletion made here. */
@@ -152,16 +181,10 @@ function buryName({ index, localRecords, result }: Ingest, sourceId: string) {
   result.tombstonedMacRecords.push(sourceId)
 }
 
-/** The state to store; null when no device set one, or this Mac has set another since. */
-function agreedState({ sourceId, state }: MergedRecording, owes: OwesOp): LifecycleState | null {
-  if (!state.stamp || owes(sourceId, 'state.set', 'state.resurrect')) return null
-  return LIFECYCLE_STATES.find((known) => known === state.value) ?? null
-}
-
-function takeInState(ingest: Ingest, merged: MergedRecording) {
+function takeInState(ingest: Ingest, { merged, owes }: Evidence) {
   const { index, stored, result } = ingest
   const { sourceId } = merged
-  const state = agreedState(merged, stored.owes)
+  const state = agreedState(merged, owes)
   if (!state) return
   result.statesWritten++
   if (state === (stored.states.get(sourceId) ?? 'active')) return
@@ -205,26 +228,19 @@ export function ingestMergedRecordings(
     withheldUntrustedTitles: [],
     tombstonedMacRecords: [],
   }
-  if (!records.length) return result
   const logs = readLogs(ops)
   const takeInAll = () => {
     const ids = records.map(({ sourceId }) => sourceId)
-    const stored = readStored(index, ids)
-    const ingest = { index, selfDeviceId, ops, before, force, localRecords, stored, logs, result }
+    const ingest: Ingest = { index, stored: readStored(index, ids), result, force, localRecords }
+    const owes = readOwedOps(index)
     for (const record of records) {
       const rows = mergedToRows(record)
-      const evidence = {
-        merged: record,
-        before: before.get(record.sourceId),
-        owes: stored.owes,
-        logs,
-        selfDeviceId,
-      }
-      takeInLabels(ingest, record, rows)
+      const evidence = { merged: record, before: before.get(record.sourceId), owes, logs, selfDeviceId }
+      takeInLabels(ingest, evidence, rows)
       takeInWords(ingest, evidence, rows)
       takeInTitle(ingest, evidence, rows)
-      takeInAnalysis(ingest, record, rows)
-      takeInState(ingest, record)
+      takeInAnalysis(ingest, evidence, rows)
+      takeInState(ingest, evidence)
     }
   }
   withoutOutboxEmission(() => withTransaction(index, takeInAll))

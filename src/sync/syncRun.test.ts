@@ -13,7 +13,7 @@ const root = join(WORKBENCH_HOME, 'shared')
 
 test('smoke', async () => {
   const cloud: Cloud = new Map()
-  const random = seededRandom(1)
+  const random = seededRandom(1, 0)
   const phone = new Phone({ cloud, random })
   const folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
   phone.record('phone:a', Buffer.from('sound'), { title: 'Idea' })

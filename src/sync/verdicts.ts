@@ -20,6 +20,7 @@ type StoredWords = Pick<
 >
 
 export interface Evidence {
+  /** What the devices agree on. */
   merged: MergedRecording
   /** As the last pass left it. */
   before: MergedRecording | undefined
@@ -67,6 +68,10 @@ export function titleVerdict(
   return isFromElsewhere || logs.haveTitle(stored) ? 'replace' : 'compare'
 }
 
+/** The devices agree on none, since the user took theirs back. */
+export const isTitleWithdrawn = (stored: TitleSuggestionRow, { owes, logs }: Evidence) =>
+  stored.userEdited && !owes(stored.sourceId, 'title.set', 'title.revert') && logs.haveTitle(stored)
+
 const sameLines = (a: readonly TranscriptSegment[], b: readonly TranscriptSegment[]) =>
   a.length === b.length && a.every(({ t, text }, at) => t === b[at]?.t && text === b[at].text)
 
@@ -101,3 +106,9 @@ export function wordsVerdict(
   const staysHere = isPhoneId(sourceId) || isPartial
   return agreed.userEdited && !isOwn && !staysHere ? 'replace' : 'compare'
 }
+
+export const areWordsWithdrawn = (stored: StoredWords, { owes, logs }: Evidence) =>
+  stored.userEdited &&
+  !owes(stored.sourceId, 'transcript.set', 'transcript.revert') &&
+  !hasChordsOrStyles(stored) &&
+  logs.haveWords(stored)
