@@ -12,16 +12,15 @@ export interface OwnLogEnd {
 }
 
 /**
- * The end of what a device has published; with the number of an op that may be in it, all from that one on. iCloud may have
- * taken any of it off this disk again, so the chunks' names and the device's own record count as well. Throws when they
- * leave the end in doubt: an op must never get the number of another.
+ * The end of what a device has published, and all from the op of one number on if that's in it. iCloud may have taken any of
+ * it off this disk again, so the chunks' names and the device's own record count as well. Throws when they leave in doubt
+ * what is there: an op must never get the number of another.
  */
-export function readOwnLogEnd(root: string, deviceId: string, fromSeq: number | null = null): OwnLogEnd {
+export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.POSITIVE_INFINITY): OwnLogEnd {
   const reader = new ContainerReader(root)
   const { paths } = reader
   const folder = paths.deviceOpsDir(deviceId)
-  const chunks = listNdjson(folder).map((name) => ({ name, firstSeq: firstSeqFromName(name) }))
-  const numbered = chunks.flatMap(({ name, firstSeq }) => (firstSeq === null ? [] : [{ name, firstSeq }]))
+  const names = listNdjson(folder)
   const info = reader.readRecord(paths.relativeFromRoot(paths.deviceInfo(deviceId)))
   const recordedSeq = Number.isSafeInteger(info?.opsThroughSeq) ? Number(info?.opsThroughSeq) : 0
 
@@ -29,20 +28,27 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq: number | 
     const { status, ops, malformed } = reader.readNdjsonChunk(paths.relativeFromRoot(join(folder, name)))
     return status === 'ready' && !malformed.length && ops.length ? ops : null
   }
-  const copies = chunks.filter(({ firstSeq }) => firstSeq === null).flatMap(({ name }) => opsOf(name) ?? [])
-  const start = numbered.findLastIndex(({ firstSeq }) => firstSeq <= (fromSeq ?? Number.POSITIVE_INFINITY))
-  const ops = numbered.slice(Math.max(start, 0)).flatMap(({ name, firstSeq }) => {
+  // iCloud gives the second of two files with one name another one.
+  const copies = names.filter((name) => firstSeqFromName(name) === null)
+  const numbered = names.flatMap((name) => {
+    const firstSeq = firstSeqFromName(name)
+    return firstSeq === null ? [] : [{ name, firstSeq }]
+  })
+  const ops = numbered.flatMap(({ name, firstSeq }, at) => {
+    const next = numbered[at + 1]
+    const recordedEnd = recordedSeq >= firstSeq ? recordedSeq : Number.POSITIVE_INFINITY
+    const isAsked = (next ? next.firstSeq - 1 : recordedEnd) >= fromSeq
+    if (next && !isAsked) return []
     const read = opsOf(name)
-    if (!read && (fromSeq !== null || recordedSeq < firstSeq))
-      throw new Error(`The end of this Mac's own log isn't here: ${name}`)
+    if (!read && isAsked) throw new Error(`The end of this Mac's own log isn't here: ${name}`)
     return read ?? []
   })
-  const all = [...copies, ...ops]
+  ops.push(...copies.flatMap((name) => opsOf(name) ?? []))
   // A chunk holds at least the op it's named after, so the next one can't get its name.
   const namedSeq = numbered.at(-1)?.firstSeq ?? 0
   return {
-    throughSeq: all.reduce((max, { seq }) => Math.max(max, seq), Math.max(recordedSeq, namedSeq)),
-    ops: all,
+    throughSeq: ops.reduce((max, { seq }) => Math.max(max, seq), Math.max(recordedSeq, namedSeq)),
+    ops,
   }
 }
 

@@ -78,6 +78,26 @@ test.each([
   expect([recordedSeq(), countOutboxOps(index)]).toEqual([2, 0])
 })
 
+test('a publish cut off before its chunk goes on, though iCloud has put the chunk before it away', () => {
+  const claim = (seq: number) =>
+    markOutboxOpsPublished(
+      index,
+      listOutboxOps(index).map(({ id }) => ({ id, seq })),
+    )
+  const chunk = device('ops', '0000000000000001.ndjson')
+  queueNotes('a')
+  publish()
+  writeFileSync(chunk, '')
+  queueNotes('b')
+  claim(2)
+  expect(publish()).toMatchObject({ confirmed: 0, requeued: 1, published: 1, throughSeq: 2 })
+  // Whether this one was in the chunk is anybody's guess until that is back.
+  queueNotes('c')
+  claim(1)
+  expect(() => publish()).toThrow("isn't here")
+  expect(countOutboxOps(index)).toBe(1)
+})
+
 test('a number that the other product used meanwhile doesn’t pass for an op of ours', () => {
   queueNotes('a', 'b')
   markOutboxOpsPublished(

@@ -46,6 +46,16 @@ function withStrictDates(payload: SyncOp['payload']) {
 const contentOf = ({ seq, type, sourceId, payload }: Pick<SyncOp, 'seq' | 'type' | 'sourceId' | 'payload'>) =>
   JSON.stringify([seq, type, sourceId, payload])
 
+const deviceInfo = (deviceId: string, opsThroughSeq: number): DeviceInfo => ({
+  deviceId,
+  name: 'Mac',
+  platform: 'macos',
+  appVersion: appVersion(),
+  lastSeenAt: new Date().toISOString(),
+  opsThroughSeq,
+  hasCheckpoint: false,
+})
+
 /**
  * Puts what the outbox owes into this Mac's log. Claim, chunk, device record, removal: each is done before the next, so that
  * the next publish can tell what became of one that was cut off anywhere. Call it while holding the publisher's lock.
@@ -70,18 +80,11 @@ export function publishOutbox({
 
   const paths = new ContainerPaths(root)
   const writer = new ContainerWriter(root, deviceId)
-  const writeDeviceInfo = (opsThroughSeq: number) => {
-    const info: DeviceInfo = {
-      deviceId,
-      name: 'Mac',
-      platform: 'macos',
-      appVersion: appVersion(),
-      lastSeenAt: new Date().toISOString(),
-      opsThroughSeq,
-      hasCheckpoint: false,
-    }
-    writer.writeFile(paths.relativeFromRoot(paths.deviceInfo(deviceId)), jsonText(info))
-  }
+  const writeDeviceInfo = (throughSeq: number) =>
+    writer.writeFile(
+      paths.relativeFromRoot(paths.deviceInfo(deviceId)),
+      jsonText(deviceInfo(deviceId, throughSeq)),
+    )
 
   const claimed = listClaimedOutboxOps(index).map((row) => ({
     ...row,
