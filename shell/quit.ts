@@ -4,7 +4,6 @@ import { discardFolder } from '../src/filesystem/tempFolder.ts'
 import { isFirstUseComplete } from '../src/profile/firstUse.ts'
 import { shareTempDir } from '../src/share/shareTempDir.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
-import { flushTelemetryIfNeeded } from '../src/telemetry/dailyReport.ts'
 import { noteSetupQuit } from '../src/telemetry/setupFunnel.ts'
 import { unloadLocalTitleModel } from '../src/title/localModel.ts'
 import type { DesktopApp } from './desktopApp.ts'
@@ -38,8 +37,9 @@ async function leavePage({ window, server }: DesktopApp) {
 
 /** Stops all that this process does but the title model, which can't stop at once. */
 export function shutdown(app: DesktopApp) {
-  flushTelemetryIfNeeded().catch(() => {})
-  if (!isFirstUseComplete()) noteSetupQuit().catch(() => {})
+  // Neither is waited for: what doesn't arrive goes at the next start.
+  app.server?.reportUsage()
+  if (!isFirstUseComplete()) noteSetupQuit()
   app.updater?.stop()
   app.updater = null
   clearInterval(app.iCloudRetry)

@@ -41,7 +41,7 @@ export interface TestServerOptions extends ApiServerOptions {
  * home held is gone then. `ask` is fetch with the server's address before the path.
  */
 export async function startTestServer({ recordings, ...options }: TestServerOptions = {}) {
-  const { port, startup, changesSettled, close } = await startApiServer(0, {
+  const { port, startup, changesSettled, reportUsage, close } = await startApiServer(0, {
     ...(recordings && { buildSource: () => madeUpSource(recordings) }),
     ...options,
   })
@@ -54,6 +54,7 @@ export async function startTestServer({ recordings, ...options }: TestServerOpti
     port,
     startup,
     changesSettled,
+    reportUsage,
     origin,
     close,
     ask: (path: string, init?: RequestInit) => fetch(`${origin}${path}`, init),

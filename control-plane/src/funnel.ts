@@ -3,6 +3,7 @@ import {
   FUNNEL_ERROR_CODE,
   type FunnelReport,
   LIBRARY_SIZE_BUCKETS,
+  MAX_FUNNEL_SECONDS,
   OTHER_ERROR,
 } from '../../src/shared/usageReports.ts'
 import {
@@ -65,7 +66,6 @@ export const FUNNEL_STEP_IDS = FUNNEL_STEPS.map(({ id }) => id)
 /** Where an error may be counted. */
 export const FUNNEL_ERROR_STEPS: readonly string[] = [...SETUP_SCREENS, 'model', 'share', 'import']
 
-const MAX_SECONDS = 10 * 366 * 24 * 60 * 60
 /** Besides the one that takes in all the others. */
 const MAX_CODES_PER_STEP = 20
 const MAX_ERROR_COUNT = 1_000_000
@@ -85,7 +85,7 @@ const REPORT_FIELDS = [
 
 type FunnelCheck = { ok: true; record: FunnelReport } | { ok: false; error: string }
 
-const isSeconds = (value: unknown) => isWholeUpTo(value, MAX_SECONDS)
+const isSeconds = (value: unknown) => isWholeUpTo(value, MAX_FUNNEL_SECONDS)
 
 function faultInSteps(steps: Record<string, unknown>) {
   for (const [id, seconds] of Object.entries(steps)) {

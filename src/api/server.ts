@@ -8,6 +8,7 @@ import { protectUserWrittenTranscripts } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { startRemoteHelpWatch } from '../help/publishedHelp.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { Library, type LibrarySource } from '../library/library.ts'
 import { ensureLibraryHorizon } from '../processing/libraryHorizon.ts'
@@ -17,6 +18,8 @@ import { checkStartup } from '../profile/startupVerdict.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import { TakeRecorder } from '../takes/recorder.ts'
+import { flushTelemetryIfNeeded, startTelemetryScheduler } from '../telemetry/dailyReport.ts'
+import { startFunnelWatch } from '../telemetry/funnelWatch.ts'
 import { followChanges } from './changesUnderWay.ts'
 import { requestHandler } from './dispatch.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
@@ -42,6 +45,8 @@ export interface RunningApiServer {
   readonly startup: StartupVerdict
   /** Waits until every change that was sent has its answer, but no longer than that. */
   changesSettled: (timeoutMs: number) => Promise<void>
+  /** Sends what is due of the usage report, if the user agreed to that. Never rejects. */
+  reportUsage: () => Promise<void>
   /** Leaves a take that is being recorded to the next start, which saves it. */
   close: () => Promise<void>
 }
@@ -129,14 +134,17 @@ export async function startApiServer(
   const bound = (server.address() as AddressInfo).port
   console.log(`PelluCrane API listening on http://127.0.0.1:${bound}`)
   recoverTakes(state)
+  const stopAsking = [startRemoteHelpWatch(), startFunnelWatch(state), startTelemetryScheduler(state)]
   return {
     port: bound,
     get startup() {
       return state.startup
     },
     changesSettled,
+    reportUsage: () => flushTelemetryIfNeeded(state),
     close: () =>
       new Promise((resolve) => {
+        for (const stop of stopAsking) stop()
         state.takes.closeAll()
         server.close(() => resolve())
         // A player that was paused holds its connection for as long as the window is open.

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { startTestControlPlane } from '../../test/controlPlane.ts'
 import { startMirror } from '../../test/mirror.ts'
 import { useStandIns } from '../../test/standIns.ts'
@@ -15,7 +15,10 @@ async function startAfresh() {
   return { ...(await import('./signingKey.ts')), deviceSignedHeaders }
 }
 
-afterEach(() => vi.unstubAllEnvs())
+beforeEach(() => {
+  vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', '')
+  return () => vi.unstubAllEnvs()
+})
 
 const ITEM = 'com.pellucrane.share-key mac:'
 const BODY = JSON.stringify({ sizeBytes: 100, lifetime: 'once', header: 'aGVhZGVy' })

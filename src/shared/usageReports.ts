@@ -18,10 +18,17 @@ export type WordCountBucket = (typeof WORD_COUNT_BUCKETS)[number]
 export const LIBRARY_SIZE_BUCKETS = ['0', '1-50', '51-200', '201-1000', '1001+'] as const
 export type LibrarySizeBucket = (typeof LIBRARY_SIZE_BUCKETS)[number]
 
-const LARGEST_OF_BUCKETS = [0, 50, 200, 1000]
+/** The first bucket that ends at the count or above it; the last one has no end. */
+const bucketAt = (ends: readonly number[], count: number) => {
+  const at = ends.findIndex((end) => count <= end)
+  return at < 0 ? ends.length : at
+}
 
-export const librarySizeBucket = (recordings: number): LibrarySizeBucket =>
-  LIBRARY_SIZE_BUCKETS[LARGEST_OF_BUCKETS.findIndex((largest) => recordings <= largest)] ?? '1001+'
+export const wordCountBucket = (words: number) =>
+  WORD_COUNT_BUCKETS[bucketAt([0, 10, 50, 200], words)] as WordCountBucket
+
+export const librarySizeBucket = (recordings: number) =>
+  LIBRARY_SIZE_BUCKETS[bucketAt([0, 50, 200, 1000], recordings)] as LibrarySizeBucket
 
 /** What is counted between two reports. */
 export const EVENT_COUNTER_KEYS = [
@@ -77,6 +84,9 @@ export interface TelemetryReport {
 /** What an error may be counted under: a stable id, never a message. Any other error is counted as "other". */
 export const FUNNEL_ERROR_CODE = /^[a-z0-9][a-z0-9_.-]{0,47}$/
 export const OTHER_ERROR = 'other'
+
+/** Ten years. Whatever is said to have taken longer is refused, and the whole report with it. */
+export const MAX_FUNNEL_SECONDS = 10 * 366 * 24 * 60 * 60
 
 /** How far an install has come in setup and first use. Each report tells all of it and replaces the one before. */
 export interface FunnelReport {

@@ -20,7 +20,7 @@ interface TelemetryState {
   analyticsChoiceMade?: true
 }
 
-const isCount = (value: unknown) => Number.isInteger(value) && Number(value) >= 0
+export const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
 
 const countersFrom = (counts: Record<string, unknown>) =>
   Object.fromEntries(
@@ -82,9 +82,9 @@ export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
 export const clearTelemetryCounters = () => changeState((state) => ({ ...state, counters: countersFrom({}) }))
 
 /** What was counted while the report was on its way stays for the next one. */
-export const markTelemetrySent = (lastSentDate: string, sent: TelemetryEvents) =>
+export const markTelemetrySent = (lastSentDate: string, sent?: TelemetryEvents) =>
   changeState((state) => {
-    const left = EVENT_COUNTER_KEYS.map((key) => [key, Math.max(0, state.counters[key] - sent[key])])
+    const left = EVENT_COUNTER_KEYS.map((key) => [key, Math.max(0, state.counters[key] - (sent?.[key] ?? 0))])
     return { ...state, lastSentDate, counters: countersFrom(Object.fromEntries(left)) }
   })
 

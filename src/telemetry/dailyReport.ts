@@ -1,2 +1,58 @@
-/** Sends what was counted, once a day. No report is made yet, so all of it waits for the first. */
-export async function flushTelemetryIfNeeded() {}
+import { logger } from '../diagnostics/logger.ts'
+import { repeat } from '../runtime/repeat.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import type { TelemetryReport } from '../shared/usageReports.ts'
+import { telemetryMaySend } from './consent.ts'
+import { getInstallId, markTelemetrySent, readTelemetryState } from './counters.ts'
+import { buildTelemetryEnv } from './env.ts'
+import { type CountedLibrary, computeLibrarySnapshot } from './librarySnapshot.ts'
+import { postTelemetryJson, reportTime } from './postTelemetryJson.ts'
+
+const FLUSH_INTERVAL_MS = 24 * 60 * 60 * 1000
+
+/** What is due: the library once a UTC day, and whatever was counted. Null when that's nothing. */
+async function buildReport(counted: CountedLibrary): Promise<TelemetryReport | null> {
+  const installId = getInstallId()
+  const { lastSentDate, counters } = readTelemetryState()
+  const reportDate = new Date().toISOString().slice(0, 10)
+  const isFirstOfDay = lastSentDate !== reportDate
+  const hasCounts = Object.values(counters).some((count) => count > 0)
+  if (!isFirstOfDay && !hasCounts) return null
+  const snapshot = isFirstOfDay && (await computeLibrarySnapshot(counted))
+  return {
+    installId,
+    reportDate,
+    sentAt: reportTime(),
+    env: buildTelemetryEnv(),
+    ...(snapshot && { snapshot }),
+    ...(hasCounts && { events: counters }),
+  }
+}
+
+async function flush(counted: CountedLibrary) {
+  try {
+    const report = telemetryMaySend() && (await buildReport(counted))
+    if (!report) return
+    const { reportDate, env, snapshot, events } = report
+    await postTelemetryJson('/v1/telemetry', report, env.appVersion)
+    markTelemetrySent(reportDate, events)
+    const eventKeys = Object.keys(events ?? {})
+    logger.info('telemetry.flush_ok', { reportDate, includeSnapshot: snapshot !== undefined, eventKeys })
+  } catch (error) {
+    logger.warn('telemetry.flush_failed', { error: errorMessage(error) })
+  }
+}
+
+let flushing: Promise<void> | undefined
+
+/** Whoever asks while a report is on its way waits for that one: another would tell the same counts again. Never rejects. */
+export function flushTelemetryIfNeeded(counted: CountedLibrary) {
+  flushing ??= flush(counted).finally(() => {
+    flushing = undefined
+  })
+  return flushing
+}
+
+/** Answers how to stop. */
+export const startTelemetryScheduler = (counted: CountedLibrary) =>
+  repeat(() => void flushTelemetryIfNeeded(counted), FLUSH_INTERVAL_MS)

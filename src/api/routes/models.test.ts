@@ -8,6 +8,7 @@ import { readLines } from '../../../web/src/lib/ndjson.ts'
 import { modelFilePath } from '../../runtime/models.ts'
 import { partialDownloadPath } from '../../runtime/partialDownload.ts'
 import type { ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
+import { readFunnelState } from '../../telemetry/funnelState.ts'
 import { beginAnalyzeRun } from '../analyzeRunRegistry.ts'
 
 const FILE = Buffer.alloc(6_000_000, 7)
@@ -75,4 +76,8 @@ test('a model is removed while it arrives, though not during a run: it leaves no
   const path = modelFilePath('small') ?? ''
   expect([path, partialDownloadPath(path)].filter(existsSync)).toEqual([])
   expect(await send('DELETE', '/api/models/nope')).toMatchObject({ status: 400 })
+  expect(readFunnelState()).toMatchObject({
+    steps: { 'model.download_started': expect.any(Number), 'model.download_failed': expect.any(Number) },
+    errors: { model: { cancelled: 1 } },
+  })
 })

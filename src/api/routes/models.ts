@@ -4,8 +4,11 @@ import { CLAP_EMBEDDING_MODEL_KEY, downloadEmbeddingModel } from '../../grouping
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { isDownloadInProgress, type ProgressListener } from '../../runtime/downloadJobs.ts'
 import { downloadModel } from '../../runtime/modelDownload.ts'
+import { getModelSpec } from '../../runtime/models.ts'
 import { removeModel } from '../../runtime/removeModel.ts'
 import type { ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
+import { modelErrorCode } from '../../telemetry/modelErrorCode.ts'
+import { countFunnelError, markFunnelStep } from '../../telemetry/setupFunnel.ts'
 import { unloadLocalTitleModel } from '../../title/localModel.ts'
 import { downloadLocalTitleModel, LOCAL_TITLE_MODEL_ID } from '../../title/titleModelFile.ts'
 import { analyzeRunInProgress } from '../analyzeRunRegistry.ts'
@@ -24,6 +27,18 @@ function startOrJoin(id: string, onProgress: ProgressListener) {
   )
 }
 
+/** Setup stands or falls with the speech model: it's large, and comes over whatever connection there is. */
+async function noteDownload(download: Promise<unknown>) {
+  markFunnelStep('model.download_started')
+  try {
+    await download
+    markFunnelStep('model.download_finished')
+  } catch (error) {
+    markFunnelStep('model.download_failed')
+    countFunnelError('model', modelErrorCode(error))
+  }
+}
+
 /** The download goes on without its client, which can follow it again with `join=1`. */
 const download = ({ response, url, params: { id = '' } }: ApiCall) =>
   streamLines<ModelDownloadEvent>(response, 'no-cache', async (send) => {
@@ -32,8 +47,10 @@ const download = ({ response, url, params: { id = '' } }: ApiCall) =>
     if (isJoining && !running) return { type: 'idle', modelId: id }
     const why = url.searchParams.get('why') ?? (isJoining ? 'join' : 'unknown')
     logger.info('models.download_requested', { modelId: id, why, running })
-    const model = await startOrJoin(id, (progress) => send({ type: 'progress', ...progress }))
-    return { type: 'done', model }
+    const model = startOrJoin(id, (progress) => send({ type: 'progress', ...progress }))
+    // Whoever joins is told of the same end, which counts once.
+    if (!running && getModelSpec(id)) noteDownload(model)
+    return { type: 'done', model: await model }
   })
 
 export const modelRoutes: Route[] = [

@@ -7,7 +7,8 @@ import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
 import { resetSettingsCache } from '../../settings/settings.ts'
 import { setSyncRunner } from '../../sync/syncCoordinator.ts'
 import { incrementTelemetryCounter, readTelemetryState } from '../../telemetry/counters.ts'
-import { markFunnelStep, readFunnelState } from '../../telemetry/setupFunnel.ts'
+import { readFunnelState } from '../../telemetry/funnelState.ts'
+import { markFunnelStep } from '../../telemetry/setupFunnel.ts'
 
 beforeEach(() => resetSettingsCache())
 

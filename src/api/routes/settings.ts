@@ -14,8 +14,7 @@ import {
   WHISPER_MODEL_OPTIONS,
 } from '../../shared/settings.ts'
 import { requestContainerSync } from '../../sync/syncCoordinator.ts'
-import { clearTelemetryCounters } from '../../telemetry/counters.ts'
-import { discardFunnelState } from '../../telemetry/setupFunnel.ts'
+import { dropHeldUsage } from '../../telemetry/analyticsChoice.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonBody } from '../bodies.ts'
 import { listApiModels } from '../listApiModels.ts'
@@ -54,8 +53,7 @@ async function changeSettings(call: ApiCall) {
   writeSettings(checked.patch)
   // What was gathered while it was on isn't kept for the day it's on again.
   if (checked.patch.usageAnalyticsEnabled === false) {
-    discardFunnelState()
-    clearTelemetryCounters()
+    dropHeldUsage()
     logger.info('telemetry.held_deleted', { from: 'settings' })
   }
   call.server.library.refresh()

@@ -4,14 +4,13 @@ import { writeLibraryHorizon } from '../../processing/libraryHorizon.ts'
 import { markFirstUseComplete, markFirstUsePending } from '../../profile/firstUse.ts'
 import { readProfileStamp } from '../../profile/stamp.ts'
 import { libraryPercentChoice } from '../../shared/libraryPercents.ts'
+import { recordAnalyticsChoice } from '../../telemetry/analyticsChoice.ts'
+import { isSetupScreen, PAGE_FUNNEL_STEPS } from '../../telemetry/funnelSteps.ts'
 import {
   countFunnelError,
-  isSetupScreen,
   markFunnelStep,
   noteSetupComplete,
   noteSetupScreenShown,
-  PAGE_FUNNEL_STEPS,
-  recordAnalyticsChoice,
 } from '../../telemetry/setupFunnel.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import { readFieldsIfAny } from '../bodies.ts'
@@ -53,7 +52,7 @@ async function completeFirstUse({ server, request, response }: ApiCall) {
   writeLibraryHorizon()
   noteSetupComplete()
   // What it sends may take as long as the network does.
-  recordAnalyticsChoice()
+  recordAnalyticsChoice(server)
   server.hooks.onFirstUseComplete?.()
   if (percent !== null) startLibrarySliceAfterSetup(server, percent)
   sendJson(response, 200, { ok: true, firstUseComplete: true })

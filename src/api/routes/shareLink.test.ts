@@ -17,7 +17,7 @@ import { withTempFolder } from '../../filesystem/tempFolder.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import type { CreatedPrivateLink, PrivateLinkView } from '../../shared/privateShare.ts'
-import { readFunnelState } from '../../telemetry/setupFunnel.ts'
+import { readFunnelState } from '../../telemetry/funnelState.ts'
 
 beforeEach(() => {
   vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', join(WORKBENCH_HOME, 'share-key'))
