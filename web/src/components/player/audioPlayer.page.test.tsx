@@ -4,6 +4,7 @@ import { recordingAudioUrl } from '../../data/api/library.ts'
 import { gainToDb } from '../../data/effects/decibels.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { PlaybackState } from '../../state/libraryState.ts'
+import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { recording } from '../../testing/recordings.ts'
 import { toneUrl } from '../../testing/tone.ts'
 import { buildAudioGraph } from './audioGraph.ts'
@@ -31,6 +32,7 @@ function openPlayer(url: string) {
 }
 
 test('it plays from its trim’s start to the trim’s end, and from the start again', async () => {
+  const server = madeUpServer([])
   const { follow, stops, told } = openPlayer(toneUrl(3))
   const track = recording('A', { durationSeconds: 3, trimStartSeconds: 1, trimEndSeconds: 1.6 })
   follow(track)
@@ -41,6 +43,7 @@ test('it plays from its trim’s start to the trim’s end, and from the start a
   follow(track)
   expect(getPlaybackPosition()).toBe(1)
   await stops()
+  expect(server.edits).toEqual([['funnel', { step: 'play.first' }]])
 })
 
 test('a recording whose length isn’t known plays to its end', async () => {

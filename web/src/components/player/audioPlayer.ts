@@ -8,6 +8,7 @@ import {
   trimTimeUpdate,
 } from '#shared/trimWindow.ts'
 import { recordingAudioUrl } from '../../data/api/library.ts'
+import { sendFirstPlayback } from '../../data/api/setup.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { PlaybackState } from '../../state/libraryState.ts'
 import { letSoundRest, wakeSound } from './audioGraph.ts'
@@ -119,6 +120,7 @@ export class AudioPlayer {
     this.#moveTo(isOver ? window.startSeconds : position)
     try {
       await audio.play()
+      sendFirstPlayback()
     } catch {
       // Also when another recording was chosen meanwhile, which then plays.
       if (audio.paused) this.#tell(false)

@@ -21,6 +21,14 @@ export const logShowEvent = (event: string, fields: Record<string, string | numb
 /** Counts an error that the user saw, by where setup stood and without its words. */
 export const sendFunnelError = (errorStep: string) => note('funnel', { errorStep, code: 'step_error' })
 
+let hasPlayed = false
+
+/** That somebody listens to their takes here. Counted once, however often it's said. */
+export function sendFirstPlayback() {
+  if (!hasPlayed) note('funnel', { step: 'play.first' })
+  hasPlayed = true
+}
+
 /** Setup is over: background work may begin, first with this share of what is already there. */
 export async function completeFirstUse(libraryPercent: LibraryPercent | null) {
   const reply = await request('first-use/complete', { method: 'POST', body: { libraryPercent } })
