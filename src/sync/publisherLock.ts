@@ -1,10 +1,12 @@
 import { homedir } from 'node:os'
 import { join } from 'node:path'
-import { holdLock } from '../filesystem/holdLock.ts'
+import { setTimeout } from 'node:timers/promises'
+import { claim } from '../filesystem/claim.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { fileStemForSourceId } from '../shared/sourceIds.ts'
 
 const WAIT_MS = 5000
+const ASK_AGAIN_MS = 100
 
 /** Outside every home folder: all that this user runs on this Mac, the other product too, writes one log. */
 const userCacheFolder = () =>
@@ -14,5 +16,12 @@ const userCacheFolder = () =>
  * Makes this process the only one that announces and publishes for a device, until the answered function is called or the
  * process ends. Null when another one still does after some seconds; what is owed then waits for the next pass.
  */
-export const holdPublisherLock = (deviceId: string) =>
-  holdLock(join(userCacheFolder(), 'pellucrane', `publisher-${fileStemForSourceId(deviceId)}.lock`), WAIT_MS)
+export async function holdPublisherLock(deviceId: string) {
+  const path = join(userCacheFolder(), 'pellucrane', `publisher-${fileStemForSourceId(deviceId)}.lock`)
+  const deadline = performance.now() + WAIT_MS
+  for (;;) {
+    const unlock = claim(path)
+    if (unlock || performance.now() > deadline) return unlock
+    await setTimeout(ASK_AGAIN_MS)
+  }
+}

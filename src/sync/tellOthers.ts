@@ -47,7 +47,7 @@ async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass)
   const capture = await gatherCapture(
     takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId)),
   )
-  const unlock = holdPublisherLock(deviceId)
+  const unlock = await holdPublisherLock(deviceId)
   if (!unlock) throw new Error('Another process is publishing for this Mac.')
   try {
     return withIndex((index) => {
