@@ -299,7 +299,11 @@ test('an undo that works on the server is followed by a refresh, or by a full lo
   importOf(() => Promise.reject(new Error('gone')))
   store.undo()
   await settle()
-  expect(store.value()).toMatchObject({ state: { selectedIds: [] }, lastUndone: { label: 'Import', seq: 2 } })
+  expect(store.value()).toMatchObject({
+    state: { selectedIds: [] },
+    lastUndone: { label: 'Import', seq: 1 },
+    unsaved: 'Import wasn’t undone: gone',
+  })
 })
 
 test('archiving asks first or not, as the user prefers at that moment', async () => {

@@ -228,10 +228,27 @@ export class LibraryStore {
     const { entry, rest } = popUndo(this.#undoStack)
     if (!entry) return null
     const { label, run } = entry
-    this.#show(this.#state, rest, { label, seq: (this.#lastUndone?.seq ?? 0) + 1 })
+    this.#show(this.#state, rest)
     for (const action of inverseNow(entry, this.#state.recordings)) this.dispatch(action, false)
-    run?.().then(() => this.refresh({ force: true }), this.reload)
+    if (run) void this.#undoOnServer(label, run)
+    else this.#showUndone(label)
     return label
+  }
+
+  #showUndone(label: string) {
+    this.#show(this.#state, this.#undoStack, { label, seq: (this.#lastUndone?.seq ?? 0) + 1 })
+  }
+
+  /** Nothing shows the outcome before the server has said it. */
+  async #undoOnServer(label: string, run: () => Promise<unknown>) {
+    try {
+      await this.#edits.send(run)
+      this.#showUndone(label)
+      await this.refresh({ force: true })
+    } catch (error) {
+      this.showUnsaved(`${label} wasn’t undone: ${errorMessage(error)}`)
+      this.reload()
+    }
   }
 
   pushUndoEntry = (entry: UndoEntry) => this.#show(this.#state, pushUndo(this.#undoStack, entry))
