@@ -13,11 +13,17 @@ import { isReprocessing, reprocess as reprocessTracks } from './reprocess.ts'
 
 export type CommandLibrary = Pick<LibraryContextValue, 'state' | 'dispatch' | 'refresh' | 'editsSaved'>
 
+/**
+ * A place near the track that can say what went wrong, and is told null when it's tried again. It answers whether it's still on
+ * screen.
+ */
+export type TellError = (error: string | null) => boolean
+
 interface Command {
   /** In a menu, and after "Undo". */
   label: string
   /** Does it to these tracks. What it has to ask opens above the anchor. */
-  run: (library: CommandLibrary, ids: readonly string[], anchor?: DialogAnchor) => void
+  run: (library: CommandLibrary, ids: readonly string[], anchor?: DialogAnchor, tell?: TellError) => void
 }
 
 type ButtonCommand = Command & { Icon: LucideIcon }
@@ -28,8 +34,13 @@ type KeyCommand = Command & { keys: readonly string[] }
 export interface MenuCommand extends ButtonCommand {
   /** Whether it can be done to a track as it is now. */
   shows: (track: Pick<UiRecording, 'id' | 'trashed'>) => boolean
-  /** It's there, but can't be done now. */
-  isDisabled?: (track: Pick<UiRecording, 'id' | 'audioMissing'>) => boolean
+  /** It's there, but can't be done now, to the track that the menu was opened on or to all that it's for. */
+  isDisabled?: (
+    track: Pick<UiRecording, 'id' | 'audioMissing'>,
+    all: readonly Pick<UiRecording, 'transcript'>[],
+  ) => boolean
+  /** What the menu says in place of the label, while there is something to tell. */
+  labelNow?: (track: Pick<UiRecording, 'id'>) => string | null
   /** A selection isn't offered it. */
   forOne?: true
   /** Takes something away that the app can't bring back. */

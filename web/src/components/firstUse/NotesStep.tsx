@@ -30,11 +30,12 @@ export function NotesStep({ data }: { data: SetupStepData }) {
   const [state, setState] = useState<NotesStepState>(wasOn ? 'asking' : 'choose')
 
   useEffect(() => {
-    if (state === 'asking') void askNotesAccess('wizard').then((status) => setState(notesStateFor(status)))
+    if (state === 'asking')
+      void askNotesAccess('wizard').then(({ status }) => setState(notesStateFor(status)))
   }, [state])
   usePoll(
     async () => {
-      const status = await askNotesAccess('wizard-recheck')
+      const { status } = await askNotesAccess('wizard-recheck')
       // Unless the user has decided against it meanwhile.
       if (status === 'granted') setState((now) => (now === 'refused' ? 'granted' : now))
     },

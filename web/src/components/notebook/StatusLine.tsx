@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 import { dismissReprocessed, useReprocessing } from '../../state/reprocess.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { dismissNotesNews, useNotesNews } from '../notes/sendCommand.ts'
 
 const PASSING_MS = 2500
 
@@ -21,7 +22,7 @@ function useUndone() {
     }, PASSING_MS)
     return () => clearTimeout(passing)
   }, [lastUndone])
-  return undone
+  return undone === null ? null : { text: undone, dismiss: null }
 }
 
 /** How far several tracks are that are processed anew, and which failed. Of a single one its own panel tells. */
@@ -29,32 +30,36 @@ function useReprocessed() {
   const { recordings } = useLibrary().state
   const { ids, done, errors } = useReprocessing()
   if (ids.length < 2) return null
-  if (done < ids.length) return { text: `Re-processing ${done + 1} of ${ids.length}…`, isOver: false }
+  if (done < ids.length) return { text: `Re-processing ${done + 1} of ${ids.length}…`, dismiss: null }
   const failed = ids.filter((id) => errors.has(id))
   const [first] = failed
   if (first === undefined) return null
   const title = recordings.find(({ id }) => id === first)?.title ?? 'A track that is gone'
   const others = failed.length > 1 ? `, and ${failed.length - 1} more` : ''
-  return { text: `Not processed: “${title}”${others}. ${errors.get(first)}`, isOver: true }
+  return { text: `Not processed: “${title}”${others}. ${errors.get(first)}`, dismiss: dismissReprocessed }
+}
+
+/** What became of the tracks that were sent to Notes. */
+function useSentToNotes() {
+  const news = useNotesNews()
+  return news && { text: news.text, dismiss: news.state === 'failed' ? dismissNotesNews : null }
 }
 
 /** The notebook's news, at the foot of the list. */
 export function StatusLine() {
-  const undone = useUndone()
-  const reprocessed = useReprocessed()
-  const text = undone ?? reprocessed?.text
+  const news = [useUndone(), useSentToNotes(), useReprocessed()].filter((each) => each !== null)
   return (
     <div role="status" className="status-line">
-      {text && (
-        <p>
+      {news.map(({ text, dismiss }) => (
+        <p key={text}>
           {text}
-          {!undone && reprocessed?.isOver && (
-            <NotebookButton size="icon" aria-label="Dismiss" onClick={dismissReprocessed}>
+          {dismiss && (
+            <NotebookButton size="icon" aria-label="Dismiss" onClick={dismiss}>
               <X aria-hidden className="size-3.5" />
             </NotebookButton>
           )}
         </p>
-      )}
+      ))}
     </div>
   )
 }

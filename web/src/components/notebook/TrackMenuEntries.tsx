@@ -3,9 +3,10 @@ import type { ContextMenu, DropdownMenu } from 'radix-ui'
 import { Fragment } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
-import type { MenuCommand } from '../../state/trackCommands.ts'
+import type { MenuCommand, TellError } from '../../state/trackCommands.ts'
+import { useNotesNews } from '../notes/sendCommand.ts'
 import type { ShareCommand } from '../sharing/shareCommands.ts'
-import type { ShareTarget, TellError } from '../sharing/shareTarget.ts'
+import type { ShareTarget } from '../sharing/shareTarget.ts'
 
 interface TrackMenuEntriesProps {
   /** The menu they stand in. */
@@ -25,7 +26,12 @@ interface TrackMenuEntriesProps {
 }
 
 /** What can be done to a track, the same in each of its menus. */
-export function TrackMenuEntries({ groups, ...entry }: TrackMenuEntriesProps) {
+export function TrackMenuEntries({ groups, ...props }: TrackMenuEntriesProps) {
+  const { recordings } = useLibrary().state
+  // An open menu tells when a note is written.
+  useNotesNews()
+  const chosen = new Set(props.ids)
+  const entry = { ...props, tracks: recordings.filter(({ id }) => chosen.has(id)) }
   const { Separator } = entry.kit
   return groups.map((commands, at) => (
     <Fragment key={commands[0]?.label}>
@@ -41,18 +47,22 @@ export function TrackMenuEntries({ groups, ...entry }: TrackMenuEntriesProps) {
   ))
 }
 
-type EntryProps<Command> = Omit<TrackMenuEntriesProps, 'groups'> & { command: Command }
+type EntryProps<Command> = Omit<TrackMenuEntriesProps, 'groups'> & {
+  command: Command
+  /** Those of the ids. */
+  tracks: readonly UiRecording[]
+}
 
-function CommandEntry({ command, kit: Kit, recording, ids, choose }: EntryProps<MenuCommand>) {
+function CommandEntry({ command, kit: Kit, recording, ids, tracks, choose, tell }: EntryProps<MenuCommand>) {
   const library = useLibrary()
-  const { label, Icon, destructive, isDisabled, run } = command
+  const { label, labelNow, Icon, destructive, isDisabled, run } = command
   return (
     <Kit.Item
       className={destructive ? 'menu-item destructive' : 'menu-item'}
-      disabled={isDisabled?.(recording) ?? false}
-      onSelect={() => choose(() => run(library, ids))}
+      disabled={isDisabled?.(recording, tracks) ?? false}
+      onSelect={() => choose(() => run(library, ids, undefined, tell))}
     >
-      <Icon aria-hidden className="size-3.5" /> {label}
+      <Icon aria-hidden className="size-3.5" /> {labelNow?.(recording) ?? label}
     </Kit.Item>
   )
 }

@@ -4,6 +4,7 @@ import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { trackKey } from '../../data/takeover.ts'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { LinkedNotes } from '../notes/LinkedNotes.tsx'
 import { EffectsPopover } from '../player/EffectsPopover.tsx'
 import { DecisionButtons } from './DecisionButtons.tsx'
 import { longDate, timeOfDay } from './memoDates.ts'
@@ -82,6 +83,7 @@ function OpenTrack({ memo, arrival, repeats, onRepeat, onTrackMade }: OpenTrackP
         <TrackRecorder recording={recording} />
         <TakesList recording={recording} />
         <TrackWords recording={recording} />
+        <LinkedNotes recordingId={id} />
       </Fragment>
     </article>
   )

@@ -52,24 +52,34 @@ const monthOf = ({ day }: Memo) => day.slice(5, 7)
 export const dateMatches = (memo: Memo, year: string, month: string) =>
   (year === 'all' || yearOf(memo) === year) && (month === 'all' || monthOf(memo) === month)
 
-/** Each word may stand in another take. */
-const searchMatches = ({ foundBy }: Memo, words: readonly string[]) =>
-  words.every((word) => foundBy.some((recording) => recordingSearchText(recording).includes(word)))
+/** What the notes linked to a recording say, folded for the search, by the recording's id. */
+export type NoteTexts = ReadonlyMap<string, string>
 
-function inScope({ year, month, search }: MemoScope) {
+const NO_TEXTS: NoteTexts = new Map()
+
+/** Each word may stand in another take, or in a note about it. */
+const searchMatches = ({ foundBy }: Memo, words: readonly string[], noteTexts: NoteTexts) =>
+  words.every((word) =>
+    foundBy.some(
+      (recording) =>
+        recordingSearchText(recording).includes(word) || noteTexts.get(recording.id)?.includes(word),
+    ),
+  )
+
+function inScope({ year, month, search }: MemoScope, noteTexts: NoteTexts) {
   const words = searchWords(search)
-  return (memo: Memo) => dateMatches(memo, year, month) && searchMatches(memo, words)
+  return (memo: Memo) => dateMatches(memo, year, month) && searchMatches(memo, words, noteTexts)
 }
 
-export function filterMemos(memos: readonly Memo[], filter: NotebookFilter) {
-  const matches = inScope(filter)
+export function filterMemos(memos: readonly Memo[], filter: NotebookFilter, noteTexts = NO_TEXTS) {
+  const matches = inScope(filter, noteTexts)
   return memos.filter((memo) => isUnder(memo, filter.bucket) && matches(memo))
 }
 
 /** How many rows each chip would show. */
-export function bucketCounts(memos: readonly Memo[], scope: MemoScope) {
+export function bucketCounts(memos: readonly Memo[], scope: MemoScope, noteTexts = NO_TEXTS) {
   const counts: Record<BucketKey, number> = { backlog: 0, keep: 0, maybe: 0, text: 0, trash: 0 }
-  for (const memo of memos.filter(inScope(scope))) {
+  for (const memo of memos.filter(inScope(scope, noteTexts))) {
     counts[bucketOf(memo.status)] += 1
     if (isTextOnly(memo)) counts.text += 1
   }

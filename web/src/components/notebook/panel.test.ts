@@ -33,7 +33,13 @@ test.each<[string, Circumstances, Partial<typeof NO_KEYS>, LibraryAction[]]>([
   expect(rowClickActions(clicked, playback, { ...NO_KEYS, ...keys }, { autoPlay })).toEqual(actions)
 })
 
-const HANDED_ON = ['Share private link', 'Save as Video…', 'Share to Reddit…', 'Save Audio to Downloads']
+const HANDED_ON = [
+  'Share private link',
+  'Save as Video…',
+  'Share to Reddit…',
+  'Save Audio to Downloads',
+  'Send to Notes',
+]
 const OTHER = ['Share to Other…']
 
 test.each([
@@ -51,7 +57,7 @@ test.each([
     ['take:A2'],
     [['Re-process', ...HANDED_ON], ['Restore'], OTHER],
   ],
-  ['a take among others', take(2), ['take:A2', 'A'], [['Re-process']]],
+  ['a take among others', take(2), ['take:A2', 'A'], [['Re-process', 'Send to Notes']]],
 ])('the menu of %s', (_what, track, ids, labels) => {
   expect(trackMenuItems(track, ids).map((group) => group.map(({ label }) => label))).toEqual(labels)
 })

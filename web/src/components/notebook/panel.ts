@@ -2,6 +2,7 @@ import { isProcessed } from '../../data/processed.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
 import { type MenuCommand, moveToTrash, reprocess, restore } from '../../state/trackCommands.ts'
+import { sendToNotes } from '../notes/sendCommand.ts'
 import {
   type ShareCommand,
   saveAudio,
@@ -50,7 +51,7 @@ export const rowMenuIds = (selectedIds: readonly string[], id: string) =>
 
 /** In their order in every menu of a track, with a line between the groups. Archiving has its button and its key. */
 const TRACK_MENU: readonly (readonly (MenuCommand | ShareCommand)[])[] = [
-  [reprocess, shareLink, saveVideo, shareToReddit, saveAudio],
+  [reprocess, shareLink, saveVideo, shareToReddit, saveAudio, sendToNotes],
   [moveToTrash, restore],
   [shareAudio],
 ]

@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { bucketCounts, filterMemos, type NotebookFilter, yearsOf } from './memoFilters.ts'
 import { recordingsToMemos } from './memos.ts'
+import { useLinkedNoteTexts } from './useLinkedNoteTexts.ts'
 import { useWarmSearch } from './useWarmSearch.ts'
 
 /** Outlives the screen, which gives way to the loading line whenever the library is read anew. The first rows give it a year. */
@@ -25,11 +26,15 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
   }
   const { bucket, month, search } = choice
   const year = newest ? choice.year : 'all'
+  const noteTexts = useLinkedNoteTexts(search.trim() !== '')
   const shown = useMemo(
-    () => filterMemos(memos, { bucket, year, month, search }),
-    [memos, bucket, year, month, search],
+    () => filterMemos(memos, { bucket, year, month, search }, noteTexts),
+    [memos, bucket, year, month, search, noteTexts],
   )
-  const counts = useMemo(() => bucketCounts(memos, { year, month, search }), [memos, year, month, search])
+  const counts = useMemo(
+    () => bucketCounts(memos, { year, month, search }, noteTexts),
+    [memos, year, month, search, noteTexts],
+  )
 
   return {
     memos,

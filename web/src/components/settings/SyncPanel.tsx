@@ -1,7 +1,8 @@
-import { Fragment } from 'react'
+import { type ComponentProps, Fragment } from 'react'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { AppleNotesSection } from './AppleNotesSection.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
-import { type SettingsAccess, SettingTick } from './SettingTick.tsx'
+import type { SettingsAccess } from './SettingTick.tsx'
 
 const ACCEPTED_SOUNDS = ['.m4a', '.mp3', '.wav', '.amr']
 
@@ -43,15 +44,9 @@ const ImportFolder = ({ form, change }: SettingsAccess) => (
   </SettingsSection>
 )
 
-export const SyncPanel = (access: SettingsAccess) => (
+export const SyncPanel = (notes: ComponentProps<typeof AppleNotesSection>) => (
   <>
-    <SettingsSection
-      title="Apple Notes"
-      helpId="settings-sync/apple-notes"
-      about="Sync note text and audio attachments from Apple Notes into Pellucrane. Requires Automation permission for Notes."
-    >
-      <SettingTick {...access} of="appleNotesSyncEnabled" label="Enable Apple Notes sync" />
-    </SettingsSection>
-    {BETA_SCOPE.importFolder && <ImportFolder {...access} />}
+    <AppleNotesSection {...notes} />
+    {BETA_SCOPE.importFolder && <ImportFolder {...notes} />}
   </>
 )

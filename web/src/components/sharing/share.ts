@@ -1,6 +1,7 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import { watched } from '../../lib/watched.ts'
-import type { ShareTarget, TellError } from './shareTarget.ts'
+import type { TellError } from '../../state/trackCommands.ts'
+import type { ShareTarget } from './shareTarget.ts'
 import { type SoundToSend, sendSound, soundToSend } from './soundToSend.ts'
 
 /** A track that's on its way to the share sheet, or why it didn't get there where nothing nearer can say it. */

@@ -1,11 +1,12 @@
 import { FileVideo, Link, type LucideIcon, Music, Share } from 'lucide-react'
 import { PRIVATE_SHARE_LIFETIMES } from '#shared/privateShare.ts'
 import { watched } from '../../lib/watched.ts'
+import type { TellError } from '../../state/trackCommands.ts'
 import { LIFETIME_WORDS } from './linkWords.ts'
 import { makePrivateLink } from './privateLinks.ts'
 import { RedditMark } from './RedditMark.ts'
 import { shareToOther } from './share.ts'
-import type { ShareTarget, TellError } from './shareTarget.ts'
+import type { ShareTarget } from './shareTarget.ts'
 import { isSaving, startAudioSave, startVideoSave } from './videoSave.ts'
 
 type Deed = (target: ShareTarget, tell?: TellError) => void

@@ -19,12 +19,6 @@ export interface ShareTarget {
   isClip: boolean
 }
 
-/**
- * A place near the track that can say what went wrong, and is told null when it's tried again. It answers whether it's still on
- * screen.
- */
-export type TellError = (error: string | null) => boolean
-
 /** Null for a track without sound. */
 export function shareTargetOf(recording: UiRecording, clip: TrimWindow | null = null): ShareTarget | null {
   if (recording.audioMissing) return null

@@ -1,4 +1,5 @@
 import type { LibrarySummary } from '#shared/analyzeRun.ts'
+import { errorMessage } from '#shared/errorMessage.ts'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import type { NotesAccessSource, NotesAccessStatus } from '#shared/notesAccess.ts'
 import { accept, readDirectly, request } from './requests.ts'
@@ -35,13 +36,15 @@ export async function completeFirstUse(libraryPercent: LibraryPercent | null) {
   await accept(reply, { failed: 'Setup could not be finished' })
 }
 
-/** Has macOS asked whether the app may read Notes; the user may take their time to answer. */
-export async function askNotesAccess(from: NotesAccessSource): Promise<NotesAccessStatus> {
+/** Has macOS asked whether the app may read Notes; the user may take their time to answer. Never fails. */
+export async function askNotesAccess(
+  from: NotesAccessSource,
+): Promise<{ status: NotesAccessStatus; error: string | null }> {
   try {
     const reply = await request('apple-notes/access', { method: 'POST', body: { from } })
-    const { status } = (await readDirectly(reply)) as { status?: NotesAccessStatus }
-    return status ?? (reply.ok ? 'granted' : 'failed')
-  } catch {
-    return 'failed'
+    const { status, error } = (await readDirectly(reply)) as { status?: NotesAccessStatus; error?: string }
+    return { status: status ?? (reply.ok ? 'granted' : 'failed'), error: error ?? null }
+  } catch (error) {
+    return { status: 'failed', error: errorMessage(error) }
   }
 }

@@ -1,0 +1,48 @@
+import { useEffect, useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { fetchLyricsExport, requestLyricsExport } from '../../data/api/appleNotes.ts'
+import { usePoll } from '../../lib/usePoll.ts'
+import { Button } from '../controls/Button.tsx'
+import { lyricsExportLine } from './lyricsExport.ts'
+import { Outcome } from './Outcome.tsx'
+
+const LYRICS_EXPORT_POLL_MS = 1000
+
+const failedWith = (error: string): LyricsExportStatus => ({
+  state: 'failed',
+  total: 0,
+  done: 0,
+  created: 0,
+  updated: 0,
+  unchanged: 0,
+  failed: 0,
+  error,
+  errorCode: null,
+})
+
+/** Writes the words of all tracks into Notes. The server goes on with it whatever the window shows. */
+export function LyricsExportPanel() {
+  const [status, setStatus] = useState<LyricsExportStatus | null>(null)
+  const isRunning = status?.state === 'running'
+  useEffect(() => {
+    // Of one that is over, whoever started it has been told.
+    fetchLyricsExport().then(
+      (found) => found.state === 'running' && setStatus((now) => now ?? found),
+      () => {},
+    )
+  }, [])
+  usePoll(async () => setStatus(await fetchLyricsExport()), LYRICS_EXPORT_POLL_MS, isRunning)
+
+  const start = () =>
+    requestLyricsExport().then(setStatus, (reason) => setStatus(failedWith(errorMessage(reason))))
+
+  return (
+    <div className="mt-1 grid justify-items-start gap-1">
+      <Button disabled={isRunning} onClick={() => void start()}>
+        Export all lyrics to Apple Notes
+      </Button>
+      <Outcome text={lyricsExportLine(status)} isError={status?.state === 'failed'} />
+    </div>
+  )
+}

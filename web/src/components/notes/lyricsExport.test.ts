@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest'
+import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { lyricsExportLine } from './lyricsExport.ts'
+
+const status = (known: Partial<LyricsExportStatus>): LyricsExportStatus => ({
+  state: 'done',
+  total: 12,
+  done: 12,
+  created: 0,
+  updated: 0,
+  unchanged: 0,
+  failed: 0,
+  error: null,
+  errorCode: null,
+  ...known,
+})
+
+test.each<[string | null, Partial<LyricsExportStatus>]>([
+  [null, { state: 'idle' }],
+  ['Exporting…', { state: 'running', total: 0 }],
+  ['Exporting 3 of 12…', { state: 'running', done: 3 }],
+  ['Notes said no', { state: 'failed', error: 'Notes said no' }],
+  ['No tracks have lyrics yet.', { total: 0 }],
+  [
+    '12 notes in the PelluCrane folder in Apple Notes: 2 new, 1 updated, 9 unchanged.',
+    { created: 2, updated: 1, unchanged: 9 },
+  ],
+  [
+    '11 notes in the PelluCrane folder in Apple Notes: 1 updated, 10 unchanged. 1 track could not be written.',
+    { updated: 1, unchanged: 10, failed: 1 },
+  ],
+  [
+    '1 note in the PelluCrane folder in Apple Notes: 1 new. 11 tracks could not be written.',
+    { created: 1, failed: 11 },
+  ],
+])('%s', (line, known) => {
+  expect(lyricsExportLine(status(known))).toBe(line)
+})

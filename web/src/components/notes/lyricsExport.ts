@@ -1,0 +1,20 @@
+import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { countOf } from './notesImport.ts'
+
+/** How far the export is or how it went; null when there is nothing to tell. */
+export function lyricsExportLine(status: LyricsExportStatus | null) {
+  if (!status || status.state === 'idle') return null
+  const { state, total, done, created, updated, unchanged, failed, error } = status
+  if (state === 'running') return total > 0 ? `Exporting ${done} of ${total}…` : 'Exporting…'
+  if (state === 'failed') return error ?? 'The export failed.'
+  if (total === 0) return 'No tracks have lyrics yet.'
+  const parts = [
+    created > 0 && `${created} new`,
+    updated > 0 && `${updated} updated`,
+    unchanged > 0 && `${unchanged} unchanged`,
+  ].filter(Boolean)
+  const written = `${countOf(total - failed, 'note')} in the PelluCrane folder in Apple Notes`
+  const outcome = parts.length ? `: ${parts.join(', ')}` : ''
+  const missed = failed > 0 ? ` ${countOf(failed, 'track')} could not be written.` : ''
+  return `${written}${outcome}.${missed}`
+}

@@ -1,0 +1,87 @@
+import {
+  type ImportBatchChanges,
+  type ImportBatchSummary,
+  type ImportCandidate,
+  RECORDED_ON,
+} from '#shared/notesImport.ts'
+
+/** What the import of lyrics from Notes says, and in which groups it lists them. */
+
+export const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
+
+export function foundLine(count: number) {
+  if (count === 0) return 'No notes look like lyrics.'
+  return `Found ${countOf(count, 'note')} that ${count === 1 ? 'looks' : 'look'} like lyrics.`
+}
+
+export const newLyricNotesLine = (count: number) =>
+  `Found ${countOf(count, 'new note')} that ${count === 1 ? 'looks' : 'look'} like lyrics.`
+
+export const importButtonLabel = (ticked: number, step: number) =>
+  ticked > step ? `Import ${ticked} (in steps of ${step})` : `Import ${ticked}`
+
+export const importDoneLine = (done: number, wanted: number, { stopped = false } = {}) =>
+  stopped
+    ? `Imported ${done} of ${wanted}; the rest are still in the list.`
+    : `Imported ${countOf(done, 'note')} as text-only tracks. Undo import removes them.`
+
+export const undoneLine = (removed: number, kept: number) =>
+  `Removed ${removed} imported tracks${kept > 0 ? `; kept ${kept}` : ''}.`
+
+/** In the user's own order of day and month. */
+export function batchLine({ count, createdAt, undoneAt }: ImportBatchSummary) {
+  const day = new Date(createdAt).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
+  return `Imported ${count} on ${day}${undoneAt ? ' · undone' : ''}`
+}
+
+const changedLine = (changed: number, total: number) =>
+  `${changed} of these ${countOf(total, 'track')} ${changed === 1 ? 'has' : 'have'} changed since the import.`
+
+/**
+ * What is asked before an import is taken back. `removeAll` takes the user's own changes along, and asks once more; no answer
+ * takes a track that was recorded on.
+ */
+export function undoQuestion({ unchanged, changed }: ImportBatchChanges, isSure: boolean) {
+  const total = unchanged.length + changed.length
+  const removable = changed.filter(({ changes }) => !changes.includes(RECORDED_ON)).length
+  if (changed.length === 0) {
+    return {
+      title: `Remove the ${total} tracks this import made?`,
+      removeAll: null,
+      removeUnchanged: `Remove ${total}`,
+    }
+  }
+  if (isSure) {
+    return {
+      title: `Remove ${removable} tracks with your changes?`,
+      removeAll: `Remove all ${unchanged.length + removable}`,
+      removeUnchanged: null,
+    }
+  }
+  return {
+    title: changedLine(changed.length, total),
+    removeAll: removable > 0 ? `Remove all ${total}` : null,
+    removeUnchanged: `Keep these ${changed.length}`,
+  }
+}
+
+/** The first so many, under what they have in common. */
+export function candidateGroups(candidates: readonly ImportCandidate[], shown: number, isAll: boolean) {
+  const groups = [
+    {
+      label: null,
+      has: ({ removedBefore, verdict }: ImportCandidate) => !removedBefore && verdict === 'lyrics',
+    },
+    {
+      label: isAll ? 'Not sure, or not lyrics' : 'Not sure',
+      has: ({ removedBefore, verdict }: ImportCandidate) => !removedBefore && verdict !== 'lyrics',
+    },
+    { label: 'Removed before', has: ({ removedBefore }: ImportCandidate) => removedBefore },
+  ]
+  let left = shown
+  return groups.flatMap(({ label, has }) => {
+    const rows = candidates.filter(has).slice(0, left)
+    left -= rows.length
+    return rows.length ? [{ label, rows }] : []
+  })
+}

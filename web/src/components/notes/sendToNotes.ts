@@ -1,0 +1,55 @@
+import type { Edition } from '#shared/edition.ts'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { NoteAudioResult } from '#shared/notesExport.ts'
+import { takeLabel } from '../../data/edition.ts'
+import { noteTitleFor } from '../../data/takeFamilies.ts'
+import type { UiRecording } from '../../data/types.ts'
+
+interface NotesSendResult {
+  /** The notes that were written. */
+  sent: number
+  failed: { id: string; error: string }[]
+  /** Of the notes written, those that had to do without their sound. */
+  audioMissed: { id: string; error: string }[]
+}
+
+/** One after another, whatever becomes of the one before. */
+export async function sendMemosToNotes(
+  ids: readonly string[],
+  send: (id: string) => Promise<NoteAudioResult>,
+) {
+  const result: NotesSendResult = { sent: 0, failed: [], audioMissed: [] }
+  for (const id of ids) {
+    try {
+      const reply = await send(id)
+      result.sent += 1
+      if (reply.audio === 'failed') result.audioMissed.push({ id, error: reply.audioError })
+    } catch (error) {
+      result.failed.push({ id, error: errorMessage(error) })
+    }
+  }
+  return result
+}
+
+type TitleOf = (id: string) => string
+
+/** The first of them by its title, and how many more. */
+const named = ([first, ...more]: readonly { id: string }[], titleOf: TitleOf) =>
+  first && `“${titleOf(first.id)}”${more.length ? ` (and ${more.length} more)` : ''}`
+
+/** Null when nothing failed. */
+export function sendToNotesSummary({ sent, failed }: NotesSendResult, titleOf: TitleOf) {
+  const [first] = failed
+  if (!first) return null
+  return `${sent ? `${sent} added to Notes. ` : ''}Could not send ${named(failed, titleOf)}: ${first.error}`
+}
+
+/** Null when every note has its sound. */
+export const audioMissedSummary = ({ audioMissed }: NotesSendResult, titleOf: TitleOf) =>
+  audioMissed.length
+    ? `Audio couldn't be attached to ${named(audioMissed, titleOf)}; the text is in Notes.`
+    : null
+
+/** A title that only this window shows; null where the note takes the saved one. */
+export const sendTitleFor = (recording: UiRecording, edition: Edition | null) =>
+  edition === 'work' ? noteTitleFor(recording, (takeNumber) => takeLabel(takeNumber, edition)) : null

@@ -1,0 +1,46 @@
+import { useEffect, useState } from 'react'
+import { errorMessage } from '#shared/errorMessage.ts'
+import type { ImportBatchChanges, ImportBatchSummary } from '#shared/notesImport.ts'
+import { fetchBatchChanges, fetchRecentImports, undoImportBatch } from '../../data/api/notesImport.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { undoneLine } from './notesImport.ts'
+import type { Message } from './useNotesImport.ts'
+
+/** The last imports, and the way back from them. */
+export function useRecentImports(tell: (message: Message | null) => void) {
+  const { refresh, editsSaved, sendEdit, lastUndone } = useLibrary()
+  const [batches, setBatches] = useState<readonly ImportBatchSummary[]>([])
+  const [question, setQuestion] = useState<{ batchId: string; changes: ImportBatchChanges } | null>(null)
+  const [isUndoing, setUndoing] = useState(false)
+
+  const read = () => fetchRecentImports().then(setBatches, () => {})
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what was undone may have been an import
+  useEffect(() => void read(), [lastUndone])
+
+  const ask = async (batchId: string) => {
+    tell(null)
+    try {
+      // What was changed just now counts as well.
+      await editsSaved()
+      setQuestion({ batchId, changes: await fetchBatchChanges(batchId) })
+    } catch (error) {
+      tell({ text: errorMessage(error), isError: true })
+    }
+  }
+
+  const undo = async (batchId: string, removeChanged: boolean) => {
+    setUndoing(true)
+    try {
+      const { removed, kept } = await sendEdit(() => undoImportBatch(batchId, removeChanged))
+      tell({ text: undoneLine(removed.length, kept.length), isError: false })
+      await refresh({ force: true })
+    } catch (error) {
+      tell({ text: errorMessage(error), isError: true })
+    }
+    setUndoing(false)
+    setQuestion(null)
+    await read()
+  }
+
+  return { batches, read, question, ask, close: () => setQuestion(null), undo, isUndoing }
+}
