@@ -15,12 +15,16 @@ interface TelemetryState {
   installCreatedAt: string
   /** The UTC day of the last report that arrived. */
   lastSentDate: string | null
+  /** The time of the last report of any kind that arrived, as this Mac told it. */
+  lastReportAt?: string
   counters: TelemetryEvents
   /** There once the user has said whether anything may be sent. */
   analyticsChoiceMade?: true
 }
 
 export const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
+
+const isTime = (value: unknown): value is string => typeof value === 'string' && !!Date.parse(value)
 
 const countersFrom = (counts: Record<string, unknown>) =>
   Object.fromEntries(
@@ -40,6 +44,7 @@ export function readTelemetryState(): TelemetryState {
     installId: textOr(stored.installId, randomUUID()),
     installCreatedAt: textOr(stored.installCreatedAt, new Date().toISOString()),
     lastSentDate: textOr(stored.lastSentDate, null),
+    ...(isTime(stored.lastReportAt) && { lastReportAt: stored.lastReportAt }),
     counters: countersFrom(counts),
     ...(stored.analyticsChoiceMade === true && { analyticsChoiceMade: true }),
   }
@@ -80,6 +85,8 @@ export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
 
 /** Drops what was counted for the next report, unsent. */
 export const clearTelemetryCounters = () => changeState((state) => ({ ...state, counters: countersFrom({}) }))
+
+export const noteReportTime = (lastReportAt: string) => changeState((state) => ({ ...state, lastReportAt }))
 
 /** What was counted while the report was on its way stays for the next one. */
 export const markTelemetrySent = (lastSentDate: string, sent?: TelemetryEvents) =>

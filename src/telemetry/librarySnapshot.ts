@@ -1,4 +1,4 @@
-import { jsonObject } from '../database/json.ts'
+import { jsonList } from '../database/json.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { Library } from '../library/library.ts'
 import { CONTENT_STYLES } from '../shared/contentStyles.ts'
@@ -26,12 +26,12 @@ function tally<Key extends string>(keys: readonly Key[], found: Iterable<unknown
   return Object.fromEntries(counts) as Record<Key, number>
 }
 
-function componentIds(evidence: unknown) {
-  const components = jsonObject(evidence)?.components
-  return Array.isArray(components) ? components.map((component) => isRecord(component) && component.id) : []
-}
+const idsIn = (components: unknown) => jsonList(components).map((part) => isRecord(part) && part.id)
 
-const countWords = (text: string) => text.split(/\s+/).filter(Boolean).length
+/** The last bucket has no end, so no word after its first one matters. */
+const MOST_WORDS = 201
+
+const countWords = (text: string) => text.trim().split(/\s+/, MOST_WORDS).filter(Boolean).length
 
 /** The library in numbers, from which nobody can tell what is in it. */
 export async function computeLibrarySnapshot({
@@ -44,7 +44,11 @@ export async function computeLibrarySnapshot({
     const column = (sql: string) => index.prepare(`SELECT ${sql}`).pluck().all()
     const count = (rows: string) => Number(column(`COUNT(*) FROM ${rows}`)[0])
     const styles = column("content_style FROM analysis WHERE status = 'ready'")
-    const evidence = column("evidence_json FROM analysis WHERE status = 'ready'")
+    // All of the evidence is a hundred times as long.
+    const components = column(
+      `json_extract(evidence_json, '$.components') FROM analysis
+       WHERE status = 'ready' AND json_valid(evidence_json)`,
+    )
     const texts = column("text FROM transcripts WHERE status = 'ready'")
     const titles = "title_suggestions WHERE status = 'ready'"
     return {
@@ -56,7 +60,7 @@ export async function computeLibrarySnapshot({
       songGroupCount: count("song_groups WHERE status IN ('suggested', 'confirmed')"),
       totalDurationSeconds: Math.round(seconds),
       contentStyleCounts: tally(CONTENT_STYLES, styles),
-      componentCounts: tally(AUDIO_COMPONENTS, evidence.flatMap(componentIds)),
+      componentCounts: tally(AUDIO_COMPONENTS, components.flatMap(idsIn)),
       wordCountBuckets: tally(
         WORD_COUNT_BUCKETS,
         texts.map((text) => wordCountBucket(countWords(String(text)))),

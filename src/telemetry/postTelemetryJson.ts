@@ -1,14 +1,17 @@
 import { askControlPlane } from '../share/askControlPlane.ts'
 import { refusalOf } from '../share/reach.ts'
 import { telemetryMaySend } from './consent.ts'
-
-let lastAccepted = 0
+import { noteReportTime, readTelemetryState } from './counters.ts'
 
 /**
  * When a report is made. The control plane takes one that isn't later than the last for that one sent again, and drops it,
  * so a clock that was set back doesn't show here.
  */
-export const reportTime = () => new Date(Math.max(Date.now(), lastAccepted + 1)).toISOString()
+export function reportTime() {
+  const { lastReportAt } = readTelemetryState()
+  const earliest = lastReportAt ? Date.parse(lastReportAt) + 1 : 0
+  return new Date(Math.max(Date.now(), earliest)).toISOString()
+}
 
 /** Resolves once the control plane has taken the report, and rejects when it hasn't. */
 export async function postTelemetryJson(path: string, report: { sentAt: string }, appVersion: string) {
@@ -17,5 +20,5 @@ export async function postTelemetryJson(path: string, report: { sentAt: string }
     isStillWanted: telemetryMaySend,
   })
   if (!answer.ok) throw new Error(refusalOf(answer, 'Telemetry upload failed'))
-  lastAccepted = Date.parse(report.sentAt)
+  noteReportTime(report.sentAt)
 }

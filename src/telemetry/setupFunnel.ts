@@ -44,7 +44,8 @@ function change(update: (state: FunnelState) => Partial<FunnelState>) {
 /** Only the first time counts. */
 function reach({ steps }: FunnelState, reached: readonly FunnelStep[]) {
   const seconds = secondsSinceInstall()
-  return { steps: { ...Object.fromEntries(reached.map((step) => [step, seconds])), ...steps } }
+  const isNew = (step: FunnelStep) => steps[step] === undefined
+  return { steps: { ...steps, ...Object.fromEntries(reached.filter(isNew).map((step) => [step, seconds])) } }
 }
 
 export const markFunnelStep = (step: FunnelStep) => change((state) => reach(state, [step]))
