@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto'
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { pathToFileURL } from 'node:url'
 import { onTestFinished } from 'vitest'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
 import { modelFilePath } from '../src/runtime/models.ts'
@@ -9,9 +8,7 @@ import { whisperModel } from '../src/settings/env.ts'
 import { TITLE_MODEL_ID } from '../src/shared/models.ts'
 import { installModels } from './memoLibrary.ts'
 import { type Answer, startMirror } from './mirror.ts'
-import { CHECKOUT } from './serverProcess.ts'
-
-const built = (path: string) => JSON.stringify(pathToFileURL(join(CHECKOUT, 'dist', path)).href)
+import { built, runFirst } from './serverProcess.ts'
 
 /**
  * Serves small models in place of the two that setup fetches. The first requests get the answers given here. A process of
@@ -42,6 +39,6 @@ export async function startModelServer(...answers: Answer[]) {
     ...mirror,
     /** Where such processes have connected to, each place once. */
     connections: () => new Set(readFileSync(connections, 'utf8').split('\n').filter(Boolean)),
-    nodeOptions: [`--import=data:text/javascript,${encodeURIComponent(script)}`],
+    nodeOptions: [runFirst(script)],
   }
 }

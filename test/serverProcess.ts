@@ -2,10 +2,22 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
+import { pathToFileURL } from 'node:url'
 import { repoRoot } from '../src/filesystem/repoRoot.ts'
 
 export const CHECKOUT = repoRoot(new URL('../src/api/main.ts', import.meta.url).href)
 const MAIN = join(CHECKOUT, 'dist', 'src', 'api', 'main.js')
+
+/** How a script for `runFirst` names a module of the built app. */
+export const built = (path: string) => JSON.stringify(pathToFileURL(join(CHECKOUT, 'dist', path)).href)
+
+/** Has Node run a script before the app itself. */
+export const runFirst = (script: string) => `--import=data:text/javascript,${encodeURIComponent(script)}`
+
+/** The server takes itself for one on a Mac. */
+export const ON_A_MAC = runFirst(`
+  import { pretendPlatform } from ${built('src/runtime/hostPlatform.js')}
+  pretendPlatform('darwin')`)
 
 interface ServerOptions {
   home: string
