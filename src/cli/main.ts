@@ -8,6 +8,7 @@ import { runAnalyzeCommand } from './analyze.ts'
 import { formatDoctorReport, runDoctor } from './doctor.ts'
 import { runMemoInspectCommand, runMemoPlayCommand, runMemosListCommand } from './memos.ts'
 import { runRefrainScanCommand } from './refrainScan.ts'
+import { runSyncIngestCommand } from './syncIngest.ts'
 import { runWatchInstallCommand, runWatchStatusCommand, runWatchUninstallCommand } from './watch.ts'
 
 const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
@@ -17,6 +18,7 @@ const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
   ['memo:play', runMemoPlayCommand],
   ['analyze:run', runAnalyzeCommand],
   ['title:refrain-scan', runRefrainScanCommand],
+  ['sync:ingest', runSyncIngestCommand],
   ['watch:run', runWatcher],
   ['watch:install', runWatchInstallCommand],
   ['watch:uninstall', runWatchUninstallCommand],

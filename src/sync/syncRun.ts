@@ -58,11 +58,14 @@ const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 /** By then the other one hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
 
+/** More than anybody has sung; a source that isn't told how many answers with a few. */
+const WHOLE_LIBRARY = 10_000
+
 /** Listed once in a pass, and only when something needs it. */
 function libraryLister() {
   let listing: ReturnType<typeof list> | undefined
   const list = async () => {
-    const records = await buildCompositeSource().source.listRecordings()
+    const records = await buildCompositeSource().source.listRecordings({ limit: WHOLE_LIBRARY })
     return records.filter(({ sourceId }) => !isWordsOnlyId(sourceId))
   }
   return () => {

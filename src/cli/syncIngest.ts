@@ -1,0 +1,55 @@
+import { syncDeviceId } from '../container/identity.ts'
+import type { ContainerScan, DeviceScan } from '../container/scan.ts'
+import type { IngestResult } from '../sync/ingest.ts'
+import { runContainerIngest } from '../sync/syncRun.ts'
+
+/** Anything else is passed over. */
+function readArguments(args: readonly string[]) {
+  const root = args.reduce<string | undefined>(
+    (root, name, at) => (name === '--root' && args[at + 1]) || root,
+    undefined,
+  )
+  return { ...(root !== undefined && { root }), force: args.includes('--force') }
+}
+
+function deviceLine({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScan) {
+  const label = info ? `${info.name} (${info.platform} ${info.appVersion})` : 'no info.json'
+  const downloading = hasGap ? ' (downloading)' : ''
+  return `  ${deviceId} — ${label}, ${chunks.length} chunk(s), through seq ${throughSeq}${downloading}`
+}
+
+const listed = (heading: string, items: readonly string[]) =>
+  items.length ? [heading, ...items.map((item) => `  ${item}`)] : []
+
+const readLines = ({ protocolVersion, devices, ops, gaps, malformed }: ContainerScan) => [
+  `Protocol version: ${protocolVersion ?? 'unknown'}`,
+  ...devices.map(deviceLine),
+  `Ops read: ${ops.length}`,
+  ...listed(`Chunks not yet downloaded: ${gaps.length}`, gaps),
+  ...malformed.map((problem) => `Malformed: ${problem}`),
+]
+
+const ingestLines = (ingest: IngestResult) => [
+  `Ingested ${ingest.examined} recording(s): ${ingest.transcriptsWritten} transcript(s), ` +
+    `${ingest.titlesWritten} title(s), ${ingest.analysesWritten} analysis row(s), ` +
+    `${ingest.labelsWritten} label row(s).`,
+  ...listed(
+    'Kept local user edits over synced values (re-run with --force to override):',
+    ingest.preservedLocalEdits,
+  ),
+  ...listed(
+    'Kept transcripts or titles made on this Mac, newer than the synced copy (re-run with --force to override):',
+    ingest.preservedNewerLocal,
+  ),
+  ...listed('Withheld titles derived from untrusted transcripts:', ingest.withheldUntrustedTitles),
+  ...listed('Mac-library records the phone deleted (name tombstoned):', ingest.tombstonedMacRecords),
+]
+
+/** One pass over the shared folder, with all that it found. */
+export async function runSyncIngestCommand(args: string[]) {
+  console.log(`This device: ${syncDeviceId()}`)
+  const report = await runContainerIngest(readArguments(args))
+  if (!report) return console.log('No sync container found. Pass --root <folder>, or set syncContainerPath.')
+  const { root, scan, ingest } = report
+  console.log([`Container: ${root}`, ...readLines(scan), ...ingestLines(ingest)].join('\n'))
+}

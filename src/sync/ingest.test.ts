@@ -1,0 +1,326 @@
+import { expect, test } from 'vitest'
+import { opsOf, type Said } from '../../test/syncOps.ts'
+import { openTestIndex } from '../../test/testIndex.ts'
+import { merge } from '../container/merge.ts'
+import type { MergedRecording } from '../container/merged.ts'
+import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
+import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
+import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
+import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outbox.ts'
+import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
+import { getTitleSuggestion, updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import { type IngestOptions, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
+
+const MAC = 'mac:1'
+const CREATED: Said = ['08:00', 'recording.created', { recordedAt: '2026-03-01T08:00:00.000Z' }]
+
+/** A Mac that hears of one recording, pass after pass. */
+function macWith(id = 'phone:a') {
+  const index = openTestIndex()
+  const said: Said[] = [CREATED]
+  let before: ReadonlyMap<string, MergedRecording> = new Map()
+  const agreed = () => merge(opsOf(said).map((op) => ({ ...op, sourceId: id })))
+  return {
+    id,
+    index,
+    agreed,
+    pass(news: readonly Said[] = [], options: Partial<IngestOptions> = {}) {
+      said.push(...news)
+      const ops = opsOf(said).map((op) => ({ ...op, sourceId: id }))
+      const merged = merge(ops)
+      const result = ingestMergedRecordings(index, merged.values(), {
+        selfDeviceId: MAC,
+        ops,
+        before,
+        ...options,
+      })
+      before = merged
+      return result
+    },
+    publish(time: string) {
+      const owed = listOutboxOps(index)
+      said.push(...owed.map(({ type, payload }): Said => [time, type, payload, MAC]))
+      deleteOutboxOps(
+        index,
+        owed.map((row) => row.id),
+      )
+    },
+    labels: () => getRecordingLabelsByIds(index, [id]).get(id) ?? DEFAULT_RECORDING_LABELS,
+    title: () => getTitleSuggestion(index, id)?.suggestedTitle,
+    words: () => getTranscript(index, id)?.text,
+  }
+}
+type Mac = ReturnType<typeof macWith>
+
+const named = (title: string, titleSource = 'user') => ({ title, titleSource })
+const wrote = (text: string, more: object = { userEdited: true }) => ({
+  text,
+  segments: [{ t: 0, text }],
+  ...more,
+})
+const type = ({ index, id }: Mac, text: string, more: object = {}) =>
+  updateUserTranscript(index, id, [{ t: 0, text, ...more }])
+
+test.each<[string, Said, (mac: Mac) => unknown, Said, (mac: Mac) => unknown, unknown[]]>([
+  [
+    'a tag',
+    ['09:00', 'tag.add', { tag: 'demo' }],
+    ({ index, id }) => setRecordingLabels(index, [{ sourceId: id, tags: ['Keepers'] }]),
+    ['11:00', 'tag.add', { tag: 'Hold' }],
+    (mac) => mac.labels().tags,
+    [['demo'], ['Keepers'], ['Hold', 'Keepers']],
+  ],
+  [
+    'a note',
+    ['09:00', 'note.set', { note: 'phone' }],
+    ({ index, id }) => setRecordingLabels(index, [{ sourceId: id, note: 'mac' }]),
+    ['11:00', 'note.set', { note: 'phone again' }],
+    (mac) => mac.labels().note,
+    ['phone', 'mac', 'phone again'],
+  ],
+  [
+    'the tick for what was heard',
+    ['09:00', 'reviewed.set', { reviewed: true }],
+    ({ index, id }) => setRecordingLabels(index, [{ sourceId: id, reviewed: false }]),
+    ['11:00', 'reviewed.set', { reviewed: true }],
+    (mac) => mac.labels().reviewed,
+    [true, false, true],
+  ],
+  [
+    'the Archive',
+    ['09:00', 'state.set', { state: 'active' }],
+    ({ index, id }) => setRecordingState(index, id, 'trashed'),
+    ['11:00', 'state.set', { state: 'active' }],
+    ({ index, id }) => getRecordingState(index, id),
+    ['active', 'trashed', 'active'],
+  ],
+  [
+    'a way back from deletion',
+    ['09:00', 'state.set', { state: 'deleted' }],
+    ({ index, id }) => clearRecordingState(index, id),
+    ['11:00', 'state.set', { state: 'trashed' }],
+    ({ index, id }) => getRecordingState(index, id),
+    ['deleted', 'active', 'trashed'],
+  ],
+  [
+    'a title',
+    ['09:00', 'title.set', named('phone')],
+    ({ index, id }) => updateUserTitle(index, id, 'mac'),
+    ['11:00', 'title.set', named('phone again')],
+    (mac) => mac.title(),
+    ['phone', 'mac', 'phone again'],
+  ],
+])(
+  '%s that was changed here stays, told or not, until another device changes it after that',
+  (_, first, change, next, read, [phones, macs, last]) => {
+    const mac = macWith()
+    mac.pass([first])
+    expect(read(mac)).toEqual(phones)
+    change(mac)
+    for (let pass = 0; pass < 2; pass++) {
+      mac.pass()
+      expect(read(mac)).toEqual(macs)
+    }
+    mac.publish('10:00')
+    mac.pass()
+    expect(read(mac)).toEqual(macs)
+    mac.pass([next])
+    expect(read(mac)).toEqual(last)
+    expect(countOutboxOps(mac.index)).toBe(0)
+  },
+)
+
+test('a rating and a category from the phone land once, and the Mac’s later choice stays', () => {
+  const mac = macWith()
+  const phones: Said[] = [
+    ['09:00', 'rating.set', { rating: 3 }],
+    ['09:00', 'category.set', { category: 'Riff' }],
+  ]
+  mac.pass(phones)
+  expect(mac.labels()).toMatchObject({ rating: 3, category: 'Riff' })
+  setRecordingLabels(mac.index, [{ sourceId: mac.id, rating: 8, category: 'Lyric' }])
+  mac.pass()
+  expect(mac.labels()).toMatchObject({ rating: 8, category: 'Lyric' })
+  mac.pass([['11:00', 'rating.set', { rating: null }]])
+  expect(mac.labels()).toMatchObject({ rating: null, category: 'Lyric' })
+})
+
+test('a pass with nothing new writes nothing, and the Mac’s own words keep their times', () => {
+  const mac = macWith('memo')
+  const { index, id } = mac
+  const heard: MachineTranscript = {
+    sourceId: id,
+    text: 'the river',
+    segments: [{ t: 0, text: 'the river' }],
+    sampleStartSeconds: 0,
+    sampleSeconds: 9,
+    isPartial: false,
+    speechKind: 'lyrics',
+    transcribeBackend: 'whisper_cpp',
+    transcribeModel: 'small',
+    status: 'ready',
+    error: null,
+    words: [{ text: 'the', start: 0, end: 1 }],
+  }
+  upsertTranscript(index, heard)
+  upsertTitleSuggestion(index, {
+    ...heard,
+    status: 'ready',
+    originalTitle: null,
+    suggestedTitle: 'River',
+    transcript: heard.text,
+    llmProvider: 'local',
+    llmModel: 'small',
+    latencyMs: 1,
+    estimatedCostUsd: 0,
+  })
+  setRecordingLabels(index, [{ sourceId: id, tags: ['zither', 'Alpha', 'Mined'], note: 'Try in D' }])
+  mac.publish('09:00')
+  mac.pass([
+    ['09:30', 'analysis.set', { contentStyle: 'Sung' }],
+    ['09:30', 'rating.set', { rating: 3 }],
+    ['09:30', 'state.set', { state: 'trashed' }],
+  ])
+  const changes = () => index.prepare<[], number>('SELECT total_changes()').pluck().get()
+  const before = changes()
+  expect(mac.pass()).toMatchObject({ examined: 1, labelsWritten: 1, transcriptsWritten: 1, titlesWritten: 1 })
+  expect(changes()).toBe(before)
+  expect(getTranscript(index, id)?.words).toEqual(heard.words)
+  expect(mac.labels().tags).toEqual(['zither', 'Alpha', 'Mined'])
+})
+
+test('words from the phone land again and again, but never over what exists only here', () => {
+  const mac = macWith()
+  mac.pass([['09:00', 'transcript.set', wrote('one')]])
+  mac.pass([['09:30', 'transcript.set', wrote('two')]])
+  expect(mac.words()).toBe('two')
+  type(mac, 'two', { chords: 'Am' })
+  mac.pass([['10:00', 'transcript.set', wrote('three')]])
+  expect(mac.words()).toBe('two')
+
+  type(mac, 'typed here')
+  expect(mac.pass([['10:30', 'transcript.set', wrote('four')]]).preservedLocalEdits).toEqual([mac.id])
+  expect(mac.words()).toBe('typed here')
+  mac.pass([], { force: true })
+  expect(mac.words()).toBe('four')
+
+  clearUserTranscript(mac.index, mac.id)
+  mac.pass()
+  expect(mac.words()).toBeUndefined()
+  mac.pass([['11:00', 'transcript.set', wrote('five')]])
+  expect(mac.words()).toBe('five')
+})
+
+test('what the user takes back on the phone goes here as well, with what this Mac had told', () => {
+  const mac = macWith('memo')
+  mac.pass([
+    ['08:30', 'title.set', named('by machine', 'local')],
+    ['08:30', 'transcript.set', wrote('heard', {})],
+  ])
+  updateUserTitle(mac.index, mac.id, 'mine')
+  type(mac, 'typed')
+  mac.publish('09:00')
+  mac.pass()
+  expect([mac.title(), mac.words()]).toEqual(['mine', 'typed'])
+  mac.pass([
+    ['10:00', 'title.revert'],
+    ['10:00', 'transcript.revert'],
+  ])
+  expect([mac.title(), mac.words()]).toEqual(['by machine', 'heard'])
+})
+
+test('a title that nobody but the user gave goes with it, and a machine may find one', () => {
+  const mac = macWith()
+  mac.pass([['09:00', 'title.set', named('mine')]])
+  mac.pass([['10:00', 'title.revert']])
+  expect(getTitleSuggestion(mac.index, mac.id)).toBeNull()
+})
+
+const listed: VoiceMemoRecord = {
+  sourceId: 'memo',
+  deviceId: 'mac-synced-store',
+  title: 'New Recording',
+  recordedAt: null,
+  durationSeconds: null,
+  originalRelativePath: 'memo.m4a',
+  resolvedBackupPath: null,
+  fileSizeBytes: null,
+  deleted: false,
+  rawMetadata: {},
+}
+
+test('a memo that the phone deletes stays hidden under its name, whatever title comes late', () => {
+  const mac = macWith('memo')
+  mac.pass([['09:00', 'title.set', named('Harbour')]])
+  const news: Said[] = [['10:00', 'state.set', { state: 'deleted' }]]
+  const localRecords = new Map([[listed.sourceId, listed]])
+  expect(mac.pass(news, { localRecords }).tombstonedMacRecords).toEqual(['memo'])
+  expect(listNewDeletions(mac.index, mac.agreed().values())).toEqual([])
+  mac.pass([['09:30', 'title.set', named('Dock')]], { localRecords })
+  expect(getRecordingState(mac.index, 'memo')).toBe('deleted')
+  expect(getDeletedNamesBySourceIds(mac.index, ['memo']).get('memo')).toEqual({
+    nameKey: 'harbour',
+    rawNameKey: 'new recording',
+  })
+  expect(mac.title()).toBe('Harbour')
+  mac.pass([['11:00', 'state.resurrect']])
+  expect([getRecordingState(mac.index, 'memo'), mac.title()]).toEqual(['active', 'Dock'])
+})
+
+test('what no device wrote changes nothing, and what nobody announced isn’t there', () => {
+  const mac = macWith()
+  const { index, id } = mac
+  setRecordingState(index, id, 'trashed')
+  setRecordingLabels(index, [{ sourceId: id, tags: ['demo', 'Mined'], note: 'mine', rating: 5 }])
+  deleteOutboxOps(
+    index,
+    listOutboxOps(index).map((row) => row.id),
+  )
+  mac.pass()
+  expect(getRecordingState(index, id)).toBe('trashed')
+  expect(mac.labels()).toMatchObject({ tags: ['demo', 'Mined'], note: 'mine', rating: 5 })
+  mac.pass([['09:00', 'tag.remove', { tag: 'demo' }]])
+  expect(mac.labels().tags).toEqual(['Mined'])
+  const orphan = merge(opsOf([['09:00', 'title.set', named('nobody')]]))
+  expect(
+    ingestMergedRecordings(index, orphan.values(), { selfDeviceId: MAC, ops: [], before: new Map() })
+      .examined,
+  ).toBe(0)
+})
+
+test('a title made of what nobody sang is held back, one that the user gave isn’t', () => {
+  const mac = macWith()
+  const noise: Said = ['09:00', 'transcript.set', wrote('thank you', { speechKind: 'hallucinated' })]
+  const result = mac.pass([noise, ['09:00', 'title.set', named('Thank you', 'local')]])
+  expect(result.withheldUntrustedTitles).toEqual([mac.id])
+  expect(mac.title()).toBeUndefined()
+  mac.pass([['09:30', 'title.set', named('Mine')]])
+  expect(mac.title()).toBe('Mine')
+})
+
+test('the phone’s analysis gives way to a later one of this Mac', () => {
+  const mac = macWith()
+  mac.pass([['09:00', 'analysis.set', { contentStyle: 'Sung' }]])
+  expect(getAnalysis(mac.index, mac.id)).toMatchObject({
+    contentStyle: 'Sung',
+    confidence: 0,
+    evidenceJson: '{}',
+    analyzerVersion: 'sync',
+  })
+  upsertAnalysis(mac.index, {
+    sourceId: mac.id,
+    contentStyle: 'Guitar',
+    confidence: 0.9,
+    evidenceJson: '{"components":[]}',
+    description: null,
+    analyzerVersion: '7',
+    status: 'ready',
+    error: null,
+  })
+  mac.pass()
+  expect(getAnalysis(mac.index, mac.id)?.contentStyle).toBe('Guitar')
+})
