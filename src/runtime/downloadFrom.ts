@@ -49,7 +49,8 @@ function checkSize(url: string, destPath: string, totalBytes: number | null, has
     if (hasProperEnd) return
     throw new Error(`${url} → the network connection was lost after ${bytes} bytes`)
   }
-  if (bytes < totalBytes) throw new Error(`${url} → stopped at ${bytes} of ${totalBytes} bytes`)
+  if (bytes < totalBytes)
+    throw new Error(`${url} → the network connection stopped at ${bytes} of ${totalBytes} bytes`)
   if (bytes > totalBytes) {
     removePartialDownload(destPath)
     throw new Error(`${url} → sent more than the ${totalBytes} bytes it announced`)

@@ -99,6 +99,8 @@ test('setup leads past everything that goes wrong at first, to a library with it
   await press(page, 'Open my library')
   await rows(page).filter({ hasText: TITLE }).first().waitFor()
   expect(readHome('profile.json')).toMatchObject({ firstUseComplete: true, firstUsePending: false })
+  // What may be sent goes now.
+  await expect.poll(() => models.connections().size).toBe(2)
 })
 
 /** Goes on from the welcome, doing what each step still asks for. Answers what that was. */
