@@ -5,7 +5,12 @@ import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { textOr } from '../shared/textOr.ts'
-import { EVENT_COUNTER_KEYS, type EventCounter, type TelemetryEvents } from '../shared/usageReports.ts'
+import {
+  EVENT_COUNTER_KEYS,
+  type EventCounter,
+  type TelemetryEvents,
+  type TelemetryReport,
+} from '../shared/usageReports.ts'
 
 export const TELEMETRY_STATE_PATH = join(WORKBENCH_HOME, 'telemetry.json')
 
@@ -18,6 +23,8 @@ interface TelemetryState {
   /** The time of the last report of any kind that arrived, as this Mac told it. */
   lastReportAt?: string
   counters: TelemetryEvents
+  /** A report that has no answer yet. Should the app end before it comes, nobody knows whether the report arrived. */
+  unanswered?: TelemetryReport
   /** There once the user has said whether anything may be sent. */
   analyticsChoiceMade?: true
 }
@@ -46,6 +53,7 @@ export function readTelemetryState(): TelemetryState {
     lastSentDate: textOr(stored.lastSentDate, null),
     ...(isTime(stored.lastReportAt) && { lastReportAt: stored.lastReportAt }),
     counters: countersFrom(counts),
+    ...(isRecord(stored.unanswered) && { unanswered: stored.unanswered as unknown as TelemetryReport }),
     ...(stored.analyticsChoiceMade === true && { analyticsChoiceMade: true }),
   }
 }
@@ -84,13 +92,20 @@ export function incrementTelemetryCounter(key: EventCounter, amount = 1) {
 }
 
 /** Drops what was counted for the next report, unsent. */
-export const clearTelemetryCounters = () => changeState((state) => ({ ...state, counters: countersFrom({}) }))
+export const clearTelemetryCounters = () =>
+  changeState(({ unanswered: _, ...state }) => ({ ...state, counters: countersFrom({}) }))
+
+export const noteUnanswered = (report: TelemetryReport) =>
+  changeState((state) => ({ ...state, unanswered: report }))
+
+/** What it told stays due. */
+export const forgetUnanswered = () => changeState(({ unanswered: _, ...state }) => state)
 
 export const noteReportTime = (lastReportAt: string) => changeState((state) => ({ ...state, lastReportAt }))
 
 /** What was counted while the report was on its way stays for the next one. */
 export const markTelemetrySent = (lastSentDate: string, sent?: TelemetryEvents) =>
-  changeState((state) => {
+  changeState(({ unanswered: _, ...state }) => {
     const left = EVENT_COUNTER_KEYS.map((key) => [key, Math.max(0, state.counters[key] - (sent?.[key] ?? 0))])
     return { ...state, lastSentDate, counters: countersFrom(Object.fromEntries(left)) }
   })

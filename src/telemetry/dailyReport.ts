@@ -3,7 +3,13 @@ import { repeat } from '../runtime/repeat.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { TelemetryReport } from '../shared/usageReports.ts'
 import { telemetryMaySend } from './consent.ts'
-import { getInstallId, markTelemetrySent, readTelemetryState } from './counters.ts'
+import {
+  forgetUnanswered,
+  getInstallId,
+  markTelemetrySent,
+  noteUnanswered,
+  readTelemetryState,
+} from './counters.ts'
 import { buildTelemetryEnv } from './env.ts'
 import { type CountedLibrary, computeLibrarySnapshot } from './librarySnapshot.ts'
 import { postTelemetryJson, reportTime } from './postTelemetryJson.ts'
@@ -29,15 +35,28 @@ async function buildReport(counted: CountedLibrary): Promise<TelemetryReport | n
   }
 }
 
+async function send(report: TelemetryReport) {
+  const { reportDate, env, snapshot, events } = report
+  noteUnanswered(report)
+  try {
+    await postTelemetryJson('/v1/telemetry', report, env.appVersion)
+  } catch (error) {
+    forgetUnanswered()
+    throw error
+  }
+  markTelemetrySent(reportDate, events)
+  const eventKeys = Object.keys(events ?? {})
+  logger.info('telemetry.flush_ok', { reportDate, includeSnapshot: snapshot !== undefined, eventKeys })
+}
+
 async function flush(counted: CountedLibrary) {
   try {
-    const report = telemetryMaySend() && (await buildReport(counted))
-    if (!report) return
-    const { reportDate, env, snapshot, events } = report
-    await postTelemetryJson('/v1/telemetry', report, env.appVersion)
-    markTelemetrySent(reportDate, events)
-    const eventKeys = Object.keys(events ?? {})
-    logger.info('telemetry.flush_ok', { reportDate, includeSnapshot: snapshot !== undefined, eventKeys })
+    if (!telemetryMaySend()) return
+    // The app was quit meanwhile. Sent again as it was, it's dropped if it had arrived, and its counts aren't told twice.
+    const { unanswered } = readTelemetryState()
+    if (unanswered) await send(unanswered)
+    const report = await buildReport(counted)
+    if (report) await send(report)
   } catch (error) {
     logger.warn('telemetry.flush_failed', { error: errorMessage(error) })
   }

@@ -64,19 +64,19 @@ function watchReports() {
   return bodies
 }
 
-async function startReporting() {
+async function useControlPlane() {
   const { origin, store } = await startTestControlPlane()
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   return {
-    library: privateLibrary(),
-    bodies: watchReports(),
     days: () => loadRecords(store, TELEMETRY_PREFIX, parseStoredTelemetry),
     funnels: () => loadRecords(store, FUNNEL_PREFIX, parseStoredFunnel),
   }
 }
 
 test('what setup held goes with the choice and not before, and tells nothing of anybody or their songs', async () => {
-  const { library, bodies, days, funnels } = await startReporting()
+  const { days, funnels } = await useControlPlane()
+  const library = privateLibrary()
+  const bodies = watchReports()
   const reportAll = () => Promise.all([sendFunnelNow(), flushTelemetryIfNeeded(library)])
   noteSetupScreenShown('models')
   countFunnelError('models', "Can't write /Users/ada/models")
@@ -113,7 +113,9 @@ test('what setup held goes with the choice and not before, and tells nothing of 
 })
 
 test('a no while the report is still being signed keeps it here', async () => {
-  const { library, bodies } = await startReporting()
+  await useControlPlane()
+  const library = privateLibrary()
+  const bodies = watchReports()
   markAnalyticsChoiceMade()
   markFunnelStep('play.first')
   const sending = Promise.all([sendFunnelNow(), flushTelemetryIfNeeded(library)])
@@ -123,7 +125,9 @@ test('a no while the report is still being signed keeps it here', async () => {
 })
 
 test('a choice against it deletes what was held', async () => {
-  const { library, bodies } = await startReporting()
+  await useControlPlane()
+  const library = privateLibrary()
+  const bodies = watchReports()
   noteSetupScreenShown('welcome')
   incrementTelemetryCounter('analyzeRuns')
   writeSettings({ usageAnalyticsEnabled: false })
@@ -210,4 +214,31 @@ test('a change is told a quarter of a minute later, also one that comes while a 
     ['play.first'],
     ['play.first', 'share.first'],
   ])
+})
+
+test('counts that were on their way when the app was quit are told once', async () => {
+  const { days } = await useControlPlane()
+  const library = privateLibrary()
+  markAnalyticsChoiceMade()
+  incrementTelemetryCounter('trashActions', 3)
+  const send = globalThis.fetch
+  let hasArrived = false
+  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (address, request) => {
+    const reply = await send(address, request)
+    if (!String(address).endsWith('/v1/telemetry')) return reply
+    hasArrived = true
+    return new Promise(() => {})
+  })
+  onTestFinished(() => spy.mockRestore())
+  void flushTelemetryIfNeeded(library)
+  await expect.poll(() => hasArrived).toBe(true)
+
+  spy.mockRestore()
+  incrementTelemetryCounter('trashActions')
+  vi.resetModules()
+  const started = await import('./dailyReport.ts')
+  await started.flushTelemetryIfNeeded(library)
+  const told = (await days()).map(({ events }) => events?.trashActions ?? 0)
+  expect(told.reduce((sum, count) => sum + count)).toBe(4)
+  expect(readTelemetryState()).toMatchObject({ counters: { trashActions: 0 } })
 })
