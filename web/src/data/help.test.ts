@@ -13,7 +13,7 @@ import {
   helpPagesInReach,
 } from './help.ts'
 import { helpAddress, helpText, withHelpText } from './helpAddress.ts'
-import { searchHelp } from './helpSearch.ts'
+import { foundRuns, searchHelp } from './helpSearch.ts'
 import { flaggedHelpItemIds, helpPageSectionIds } from './helpShape.ts'
 import { helpPlainText } from './inlineMarks.ts'
 
@@ -143,6 +143,19 @@ test.each([
     sections.flatMap(({ body = [], items = [] }) => [...body, ...items.map(({ id }) => id)]),
   )
   expect(found).toEqual(expected)
+})
+
+test('what was searched for is marked across styles, the earliest and longest first', () => {
+  expect(foundRuns('A **keep**er (1) keeps', ['keep', 'keeper', '(1)'])).toEqual([
+    { text: 'A ' },
+    { text: 'keep', bold: true, found: true },
+    { text: 'er', found: true },
+    { text: ' ' },
+    { text: '(1)', found: true },
+    { text: ' ' },
+    { text: 'keep', found: true },
+    { text: 's' },
+  ])
 })
 
 test('one string is read and replaced by its address', () => {

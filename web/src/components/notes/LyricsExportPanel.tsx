@@ -38,7 +38,10 @@ export function LyricsExportPanel() {
     requestLyricsExport().then(setStatus, (reason) => setStatus(failedWith(errorMessage(reason))))
 
   return (
-    <div className="mt-1 grid justify-items-start gap-1">
+    <div
+      data-help="settings-sync/export-all-lyrics-to-apple-notes"
+      className="mt-1 grid justify-items-start gap-1"
+    >
       <Button disabled={isRunning} onClick={() => void start()}>
         Export all lyrics to Apple Notes
       </Button>

@@ -27,7 +27,7 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
   const made = imports.batches.filter(({ count }) => count > 0)
   const { question } = imports
   return (
-    <div className="grid grid-cols-1 gap-2">
+    <div data-help="settings-sync/find-lyrics-in-notes" className="grid grid-cols-1 gap-2">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
         <Button disabled={isBusy} onClick={() => void find()}>
           Find lyrics in Notes
@@ -56,7 +56,11 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
       )}
       <Outcome text={message?.text ?? null} isError={message?.isError ?? false} />
       {made.length > 0 && (
-        <ul aria-label="Recent imports" className="text-small text-soft">
+        <ul
+          aria-label="Recent imports"
+          data-help="settings-sync/undo-import"
+          className="text-small text-soft"
+        >
           {made.map((batch) => (
             <li key={batch.batchId} className="flex min-h-7 items-center gap-3">
               {batchLine(batch)}

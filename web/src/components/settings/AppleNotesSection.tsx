@@ -105,8 +105,10 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
       about="Sync note text and audio attachments from Apple Notes into Pellucrane. Every folder in every account is synced unless you narrow it below. Requires Automation permission for Notes."
     >
       <div className="flex flex-wrap items-center gap-2">
-        <Button onClick={() => void grant()}>Grant Notes access</Button>
-        <Button disabled={isSyncing} onClick={() => void sync()}>
+        <Button data-help="settings-sync/grant-notes-access" onClick={() => void grant()}>
+          Grant Notes access
+        </Button>
+        <Button data-help="settings-sync/sync-now" disabled={isSyncing} onClick={() => void sync()}>
           <RefreshCw
             aria-hidden
             className={mergeClassNames('size-4', isSyncing && 'animate-spin motion-reduce:animate-none')}
@@ -124,7 +126,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
         </p>
       )}
       <NotesLyricsImport reviewRequest={reviewRequest} />
-      <div className="mt-2 grid gap-1">
+      <div data-help="settings-sync/notes-folder-optional" className="mt-2 grid gap-1">
         Notes folder (optional)
         <Choice
           label="Apple Notes folder"
@@ -134,16 +136,18 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
           onChoose={(folder) => change({ appleNotesFolder: folder })}
         />
       </div>
-      <SettingTick
-        form={form}
-        change={(news) => {
-          if (news.appleNotesSyncEnabled) listFolders()
-          change(news)
-        }}
-        of="appleNotesSyncEnabled"
-        label="Enable Apple Notes sync"
-        note="Folders are listed as “account / folder”; picking one keeps folders of that name in any account. Recently Deleted and the Pellucrane export folder are never ingested. Sync runs on a timer while the app is open."
-      />
+      <div data-help="settings-sync/enable-apple-notes-sync">
+        <SettingTick
+          form={form}
+          change={(news) => {
+            if (news.appleNotesSyncEnabled) listFolders()
+            change(news)
+          }}
+          of="appleNotesSyncEnabled"
+          label="Enable Apple Notes sync"
+          note="Folders are listed as “account / folder”; picking one keeps folders of that name in any account. Recently Deleted and the Pellucrane export folder are never ingested. Sync runs on a timer while the app is open."
+        />
+      </div>
       <LyricsExportPanel />
     </SettingsSection>
   )
