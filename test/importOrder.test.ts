@@ -29,6 +29,8 @@ const OFFERED = [
   'firstUse/ProfileFields.tsx',
   'firstUse/firstUse.ts',
   'firstUse/onboarding.ts',
+  'firstUse/renderSetupPage.tsx',
+  'firstUse/setupWordsInForce.ts',
   'firstUse/stepShown.ts',
   'firstUse/useOnboarding.ts',
   'help/HelpButton.tsx',

@@ -9,6 +9,7 @@ import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
 import { SettingsView } from './settings/SettingsView.tsx'
+import { TourPlayer } from './tour/TourPlayer.tsx'
 
 /** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
 function Notebook() {
@@ -47,5 +48,12 @@ export function MainView({ startup, screen, onSetUp }: MainViewProps) {
   if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
   if (screen === 'setup') return <FirstUseWizard onComplete={onSetUp} />
   const Screen = SCREENS[screen]
-  return <Screen />
+  return (
+    <>
+      <Screen />
+      {(screen === 'notebook' || screen === 'settings') && (
+        <TourPlayer isNotebookShown={screen === 'notebook'} />
+      )}
+    </>
+  )
 }

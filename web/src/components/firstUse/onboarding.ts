@@ -3,7 +3,6 @@ import type { OnboardingState } from './firstUse.ts'
 
 const FORCE_KEY = 'pellucrane.onboarding.force'
 const DISMISSED_KEY = 'pellucrane.onboarding.dismissed'
-/** The tour of the main screen waits to be played. */
 const TOUR_PENDING_KEY = 'pellucrane.tourPending'
 
 /** What this window remembers of setup, until the server has said more. */
@@ -19,6 +18,10 @@ export const clearOnboardingForce = () => writeStored(FORCE_KEY, null)
 
 export function rememberSetupDone() {
   writeStored(DISMISSED_KEY, '1')
-  writeStored(TOUR_PENDING_KEY, '1')
   clearOnboardingForce()
 }
+
+/** The tour of the main screen waits to be played. */
+export const isTourPending = () => readStored(TOUR_PENDING_KEY) === '1'
+
+export const setTourPending = (isPending: boolean) => writeStored(TOUR_PENDING_KEY, isPending ? '1' : null)

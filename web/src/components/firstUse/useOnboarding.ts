@@ -5,7 +5,7 @@ import { fetchStartup } from '../../data/api/startup.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { finishSetup } from './finishSetup.ts'
 import { checkFirstUse, onboardingFromCheck, onboardingOnStartup } from './firstUse.ts'
-import { initialOnboardingState, rememberSetupDone } from './onboarding.ts'
+import { initialOnboardingState, rememberSetupDone, setTourPending } from './onboarding.ts'
 
 /** Where neither the window nor the server knows of setup, the profile itself tells. */
 async function decide(asked: Promise<StartupResponse | null>) {
@@ -33,6 +33,7 @@ export function useOnboarding() {
 
   const complete = async (libraryPercent: LibraryPercent | null) => {
     rememberSetupDone()
+    setTourPending(true)
     await finishSetup(libraryPercent)
     setOnboarding('done')
     reload()

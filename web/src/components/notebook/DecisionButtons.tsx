@@ -25,7 +25,8 @@ export function DecisionButtons({ memo }: { memo: Memo }) {
   }
 
   return (
-    <div data-help="notebook-track/keep-hold-and-trash" className="flex gap-2">
+    // Wherever it's scrolled to, the tour has room above for its labels.
+    <div data-help="notebook-track/keep-hold-and-trash" className="flex scroll-mt-14 gap-2">
       <NotebookButton
         variant="tool"
         size="icon"

@@ -1,0 +1,148 @@
+import { X } from 'lucide-react'
+import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isSecondPress } from '../../lib/secondPress.ts'
+import { Button } from '../controls/Button.tsx'
+import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { renderPageLines } from '../firstUse/renderSetupPage.tsx'
+import { useSetupText } from '../firstUse/setupWordsInForce.ts'
+import { TOUR_FADE_IN_MS } from './tourFade.ts'
+import {
+  boxAround,
+  calloutPlace,
+  litPart,
+  RING_WIDTH,
+  spotlightHole,
+  type TourBox,
+  type TourIconLabel,
+  tourIconLabels,
+} from './tourPlaces.ts'
+import { tourSteps } from './tourSteps.ts'
+import { useTourStep } from './useTourStep.ts'
+
+const CARD_WIDTH = 352
+/** Until it has been drawn. */
+const FIRST_CARD_HEIGHT = 190
+
+const IN_THE_MIDDLE: CSSProperties = { inset: 0, height: 'fit-content', margin: 'auto' }
+
+/** Lights one part of the window after another, each with a card that says what it's for. */
+export function AppTour({ onEnd }: { onEnd: () => void }) {
+  const text = useSetupText()
+  const steps = tourSteps(text('ready', 'tips'))
+  const { at, lines, isShown, spot, fadeStyle, slides, ask } = useTourStep(steps)
+  const isLast = at === steps.length - 1
+
+  const card = useRef<HTMLDivElement>(null)
+  const [cardHeight, setCardHeight] = useState(FIRST_CARD_HEIGHT)
+  // Each time, since its words decide it.
+  useLayoutEffect(() => setCardHeight(card.current?.offsetHeight ?? FIRST_CARD_HEIGHT))
+
+  const forward = useRef<HTMLButtonElement>(null)
+  useEffect(() => forward.current?.focus(), [])
+  const goBack = () => {
+    // A button that can't be pressed any more would lose the focus, and the keys with it.
+    if (at === 1) forward.current?.focus()
+    ask(at - 1)
+  }
+  const goOn = (event: Pick<UIEvent, 'detail'>) => {
+    if (!isLast) ask(at + 1)
+    else if (isShown && !isSecondPress(event)) onEnd()
+  }
+
+  const labels = spot?.box ? tourIconLabels(spot.icons, spot.view) : []
+  const lit = spot?.box ? litPart(boxAround([spot.box, ...labels]), spot.view) : null
+  const cardSize = { width: CARD_WIDTH, height: cardHeight }
+  const place = lit && spot ? calloutPlace(lit, cardSize, spot.view, labels.length > 0) : IN_THE_MIDDLE
+
+  return (
+    <DialogFrame
+      aria-label={text('ready', 'tourLabel')}
+      className="m-0 size-full max-h-none max-w-none overflow-hidden rounded-none border-0 bg-transparent shadow-none backdrop:bg-transparent"
+      onClose={onEnd}
+    >
+      {/* Takes the presses beside the card, which mean nothing. */}
+      <div className="absolute inset-0">
+        <Light hole={lit && spotlightHole(lit)} slides={slides} ringStyle={fadeStyle} />
+        <div style={fadeStyle}>
+          <IconLabels labels={labels} />
+        </div>
+        <div
+          ref={card}
+          className="absolute grid gap-3 rounded-panel border border-line bg-surface p-4 shadow-panel"
+          style={{ width: CARD_WIDTH, ...place, ...fadeStyle }}
+        >
+          <header className="flex items-center justify-between text-small text-faint">
+            {text('common', 'counter', { step: at + 1, steps: steps.length })}
+            <button
+              type="button"
+              className="nb-btn size-icon -my-1 -mr-1"
+              aria-label={text('ready', 'tourEnd')}
+              title={text('ready', 'tourEnd')}
+              onClick={onEnd}
+            >
+              <X aria-hidden className="size-4" />
+            </button>
+          </header>
+          <p aria-live="polite" className="text-pretty text-soft">
+            {renderPageLines(lines, 'font-semibold text-text')}
+          </p>
+          <footer className="flex justify-end gap-2">
+            <Button disabled={at === 0} onClick={goBack}>
+              {text('common', 'back')}
+            </Button>
+            <Button ref={forward} look="main" onClick={goOn}>
+              {isLast ? text('ready', 'tipsDone') : text('common', 'next')}
+            </Button>
+          </footer>
+        </div>
+      </div>
+    </DialogFrame>
+  )
+}
+
+interface LightProps {
+  hole: TourBox | null
+  slides: boolean
+  ringStyle: CSSProperties
+}
+
+/** Dims the window but for a hole, over which nothing is drawn. */
+function Light({ hole, slides, ringStyle }: LightProps) {
+  // Two elements, so that the light doesn't grow out of the window's corner.
+  if (!hole) return <div key="dark" className="absolute inset-0 bg-veil" />
+  const slide = `${TOUR_FADE_IN_MS}ms ease-out`
+  return (
+    <div
+      key="lit"
+      className="absolute rounded-panel shadow-[0_0_0_200vmax_var(--veil)]"
+      style={{
+        ...hole,
+        transition: slides ? `top ${slide}, left ${slide}, width ${slide}, height ${slide}` : 'none',
+      }}
+    >
+      <div
+        className="absolute rounded-panel border-accent"
+        style={{ inset: -RING_WIDTH, borderWidth: RING_WIDTH, ...ringStyle }}
+      />
+    </div>
+  )
+}
+
+const IconLabels = ({ labels }: { labels: readonly TourIconLabel[] }) => (
+  <>
+    <svg aria-hidden className="absolute size-full stroke-soft">
+      {labels.map(({ label, from, to }) => (
+        <line key={label} x1={from.x} y1={from.y} x2={to.x} y2={to.y} />
+      ))}
+    </svg>
+    {labels.map(({ label, from, to, ...box }) => (
+      <span
+        key={label}
+        className="absolute grid place-content-center rounded-control border border-line bg-surface text-small font-medium whitespace-nowrap"
+        style={box}
+      >
+        {label}
+      </span>
+    ))}
+  </>
+)

@@ -1,0 +1,49 @@
+import { useEffect, useState } from 'react'
+import { onWindowEvent, SHOW_TOUR_EVENT } from '../../data/windowEvents.ts'
+import { useLibrary } from '../../state/library.tsx'
+import { shownList } from '../../state/shownList.ts'
+import { isTourPending, setTourPending } from '../firstUse/onboarding.ts'
+import { AppTour } from './AppTour.tsx'
+
+/** The notebook has come to rest. */
+const ARRIVED_MS = 500
+/** The first track is open. */
+const OPENED_MS = 150
+
+/** Plays the tour once after setup, and whenever it's asked for. */
+export function TourPlayer({ isNotebookShown }: { isNotebookShown: boolean }) {
+  const { dispatch } = useLibrary()
+  const [isPlaying, setPlaying] = useState(false)
+
+  useEffect(
+    () =>
+      onWindowEvent(SHOW_TOUR_EVENT, () => {
+        dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })
+        setPlaying(true)
+      }),
+    [dispatch],
+  )
+
+  useEffect(() => {
+    if (!isNotebookShown || !isTourPending()) return
+    // Whoever leaves the notebook before it begins gets it the next time.
+    const play = () => {
+      setTourPending(false)
+      setPlaying(true)
+    }
+    const openFirst = () => {
+      const id = shownList()?.ids[0]
+      if (id === undefined) return play()
+      dispatch({ type: 'SELECT_RECORDING', id })
+      // The focus comes back to it after the tour.
+      const row = document.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
+      row?.focus({ preventScroll: true })
+      row?.scrollIntoView({ block: 'nearest' })
+      timer = setTimeout(play, OPENED_MS)
+    }
+    let timer = setTimeout(openFirst, ARRIVED_MS)
+    return () => clearTimeout(timer)
+  }, [isNotebookShown, dispatch])
+
+  return isPlaying && <AppTour onEnd={() => setPlaying(false)} />
+}
