@@ -1,4 +1,4 @@
-import { X } from 'lucide-react'
+import { CircleAlert, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 import { dismissReprocessed, useReprocessing } from '../../state/reprocess.ts'
@@ -51,7 +51,8 @@ export function StatusLine() {
   return (
     <div role="status" className="status-line">
       {news.map(({ text, dismiss }) => (
-        <p key={text}>
+        <p key={text} role={dismiss ? 'alert' : undefined}>
+          {dismiss && <CircleAlert aria-hidden className="size-3.5 flex-none" />}
           {text}
           {dismiss && (
             <NotebookButton size="icon" aria-label="Dismiss" onClick={dismiss}>

@@ -47,7 +47,7 @@ export function ImportReview({
       className="grid grid-cols-1 gap-2 rounded-panel border border-line p-3"
     >
       <h3 id={id} className="font-semibold">
-        {foundLine(candidates.length)}
+        {foundLine(candidates.filter(({ verdict }) => verdict !== 'not').length)}
       </h3>
       {!syncOn && (
         <p className="text-soft">Apple Notes sync is off, so this is the notes from the last sync.</p>
@@ -110,7 +110,7 @@ function CandidateRow({ candidate, isTicked, onTick }: CandidateRowProps) {
   const { title, firstLine, secondLine, folder, modifiedAt } = candidate
   return (
     <li>
-      <label className="flex gap-2 py-1.5" title={title}>
+      <label className="flex gap-2 py-1.5">
         <input
           type="checkbox"
           className="mt-0.75 size-3.5 shrink-0 accent-accent"
@@ -121,6 +121,8 @@ function CandidateRow({ candidate, isTicked, onTick }: CandidateRowProps) {
           <b className="truncate font-semibold">{firstLine || title}</b>
           {secondLine && <span className="truncate">{secondLine}</span>}
           <span className="truncate text-small text-soft">
+            {/* A chord sheet may begin like any other. */}
+            {firstLine && firstLine !== title && `${title} · `}
             {folder}
             {modifiedAt && ` · ${new Date(modifiedAt).toLocaleDateString()}`}
           </span>

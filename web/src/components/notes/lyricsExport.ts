@@ -1,5 +1,5 @@
 import type { LyricsExportStatus } from '#shared/notesExport.ts'
-import { countOf } from './notesImport.ts'
+import { countOf } from '../../data/countOf.ts'
 
 /** How far the export is or how it went; null when there is nothing to tell. */
 export function lyricsExportLine(status: LyricsExportStatus | null) {

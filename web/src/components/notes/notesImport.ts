@@ -4,10 +4,9 @@ import {
   type ImportCandidate,
   RECORDED_ON,
 } from '#shared/notesImport.ts'
+import { countOf } from '../../data/countOf.ts'
 
 /** What the import of lyrics from Notes says, and in which groups it lists them. */
-
-export const countOf = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`
 
 export function foundLine(count: number) {
   if (count === 0) return 'No notes look like lyrics.'
