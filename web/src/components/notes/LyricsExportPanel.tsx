@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { LyricsExportStatus } from '#shared/notesExport.ts'
 import { fetchLyricsExport, requestLyricsExport } from '../../data/api/appleNotes.ts'
+import { isSecondPress } from '../../lib/secondPress.ts'
 import { usePoll } from '../../lib/usePoll.ts'
 import { Button } from '../controls/Button.tsx'
 import { lyricsExportLine } from './lyricsExport.ts'
@@ -42,7 +43,11 @@ export function LyricsExportPanel() {
       data-help="settings-sync/export-all-lyrics-to-apple-notes"
       className="mt-1 grid justify-items-start gap-1"
     >
-      <Button disabled={isRunning} onClick={() => void start()}>
+      <Button
+        disabled={isRunning}
+        // It comes up under the pointer where the notes to import were chosen.
+        onClick={(event) => !isSecondPress(event) && void start()}
+      >
         Export all lyrics to Apple Notes
       </Button>
       <Outcome text={lyricsExportLine(status)} isError={status?.state === 'failed'} />
