@@ -48,7 +48,7 @@ const ingestLines = (ingest: IngestResult) => [
 /** One pass over the shared folder, with all that it found. */
 export async function runSyncIngestCommand(args: string[]) {
   console.log(`This device: ${syncDeviceId()}`)
-  const report = await runContainerIngest(readArguments(args))
+  const { report } = await runContainerIngest({ ...readArguments(args), readAnyway: true })
   if (!report) return console.log('No sync container found. Pass --root <folder>, or set syncContainerPath.')
   const { root, scan, ingest } = report
   console.log([`Container: ${root}`, ...readLines(scan), ...ingestLines(ingest)].join('\n'))

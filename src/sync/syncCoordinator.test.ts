@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest'
 import type { SyncTrigger } from '../shared/containerSync.ts'
 import { readSyncProgress } from './containerStatus.ts'
+import { summarizeContainerPass } from './passRecord.ts'
 import { requestContainerSync, setSyncRunner } from './syncCoordinator.ts'
-import { summarizeContainerPass } from './syncRun.ts'
 
 afterEach(() => setSyncRunner(null))
 

@@ -2,7 +2,7 @@ import type { ContainerPassRecord, SyncTrigger } from '../shared/containerSync.t
 import { recordContainerError, recordContainerPass, recordSyncProgress } from './containerStatus.ts'
 import { createContainerWatch } from './containerWatch.ts'
 import type { ReportProgress } from './passProgress.ts'
-import { runContainerIngest, summarizeContainerPass } from './syncRun.ts'
+import { runContainerIngest } from './syncRun.ts'
 
 export interface SyncRunner {
   run(trigger: SyncTrigger, onProgress: ReportProgress): Promise<{ pass: ContainerPassRecord }>
@@ -11,11 +11,7 @@ export interface SyncRunner {
 }
 
 export const inProcessSyncRunner: SyncRunner = {
-  async run(trigger, onProgress) {
-    const startedAt = performance.now()
-    const report = await runContainerIngest({ trigger, onProgress })
-    return { pass: summarizeContainerPass(report, trigger, performance.now() - startedAt) }
-  },
+  run: (trigger, onProgress) => runContainerIngest({ trigger, onProgress }),
 }
 
 let runner = inProcessSyncRunner

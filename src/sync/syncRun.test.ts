@@ -20,7 +20,7 @@ test('smoke', async () => {
   phone.write('phone:a', 'title.set', { title: 'Harbour', titleSource: 'user' })
   phone.exchange()
   folder.settle()
-  const report = await runContainerIngest({ root })
+  const { report } = await runContainerIngest({ root })
   expect(report).toMatchObject({ ingest: { examined: 1, titlesWritten: 1 }, audioCopy: { copied: 1 } })
   expect(withIndex((index) => getTitleSuggestion(index, 'phone:a'))?.suggestedTitle).toBe('Harbour')
   withIndex((index) => updateUserTitle(index, 'phone:a', 'Dock'))

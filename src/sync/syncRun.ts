@@ -1,53 +1,37 @@
 import { join } from 'node:path'
 import { MonotonicClock } from '../container/clock.ts'
 import { syncDeviceId } from '../container/identity.ts'
-import { keepKnown } from '../container/keepKnown.ts'
-import {
-  buildLibrarySnapshot,
-  mergedFromSnapshot,
-  readLibrarySnapshot,
-  writeLibrarySnapshot,
-} from '../container/librarySnapshot.ts'
-import { merge } from '../container/merge.ts'
-import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
-import { ContainerPaths } from '../container/paths.ts'
-import { containerAudioFinder, resolveContainer } from '../container/place.ts'
-import { type ContainerScan, scanContainer } from '../container/scan.ts'
-import { summarizeScan } from '../container/scanSummary.ts'
+import { resolveContainer } from '../container/place.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { namesIn } from '../filesystem/folder.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
-import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/paths.ts'
-import { buildCompositeSource } from '../library/buildSource.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isPublishToContainerEnabled } from '../settings/switches.ts'
 import type { ContainerPassRecord, SyncTrigger } from '../shared/containerSync.ts'
-import { isWordsOnlyId } from '../shared/sourceIds.ts'
-import { isFromThisMac, takeOf } from './backfillTake.ts'
-import { readDevResetHorizon, withoutSortingBefore } from './devResetHorizon.ts'
-import { type IngestResult, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
+import { takeOf } from './backfillTake.ts'
+import { markOfFolder, noteLastPass, readLastPass } from './lastPass.ts'
+import { listLibrary } from './libraryTakes.ts'
 import { PassProgress, type ReportProgress } from './passProgress.ts'
-import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
-import { supplyProcessed, type TellingPass, tellNews } from './tellOthers.ts'
-
-/** What one pass read and did. */
-export interface ContainerPassReport {
-  root: string
-  scan: ContainerScan
-  ingest: IngestResult
-  /** Of the recordings that are shown: whether their sound is in the container. */
-  audio: { found: number; missing: number }
-  audioCopy: PhoneAudioCopyResult
-}
+import { summarizeContainerPass } from './passRecord.ts'
+import { type ContainerPassReport, type PassInHand, takeInNews, writePassSnapshot } from './takeInNews.ts'
+import { supplyProcessed, tellNews } from './tellOthers.ts'
 
 export interface ContainerPassOptions {
   trigger?: SyncTrigger
   onProgress?: ReportProgress
   /** A folder to read whatever the settings say. */
   root?: string
+  /** Reads the folder also when nothing there has changed since the last pass. */
+  readAnyway?: boolean
   /** What the devices agree on replaces the user's own edits. */
   force?: boolean
+}
+
+export interface ContainerPass {
+  pass: ContainerPassRecord
+  /** Null when there was no folder, or nothing new in it. */
+  report: ContainerPassReport | null
 }
 
 /**
@@ -58,100 +42,17 @@ const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 /** By then the other one hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
 
-/** More than anybody has sung; a source that isn't told how many answers with a few. */
-const WHOLE_LIBRARY = 10_000
-
-/** Listed once in a pass, and only when something needs it. */
-function libraryLister() {
-  let listing: ReturnType<typeof list> | undefined
-  const list = async () => {
-    const records = await buildCompositeSource().source.listRecordings({ limit: WHOLE_LIBRARY })
-    return records.filter(({ sourceId }) => !isWordsOnlyId(sourceId))
-  }
-  return () => {
-    listing ??= list()
-    return listing
-  }
-}
-
 function findRoot(given: string | undefined) {
   const { syncContainerEnabled, syncContainerPath } = readSettings()
   if (given === undefined && syncContainerEnabled === false) return null
   return resolveContainer(given ?? syncContainerPath).root
 }
 
-function tallyAudio(root: string, merged: Iterable<MergedRecording>) {
-  const findAudio = containerAudioFinder(root)
-  const visible = [...merged].filter(isVisibleMerged)
-  const found = visible.filter(({ createdByDeviceId, sourceId }) => findAudio(createdByDeviceId, sourceId))
-  return { found: found.length, missing: visible.length - found.length }
-}
-
-async function ingestPass(
-  root: string,
-  force: boolean,
-  progress: PassProgress,
-  withIndex: WithIndex,
-): Promise<ContainerPassReport> {
-  const selfDeviceId = syncDeviceId()
-  const clock = new MonotonicClock()
-  const listLibrary = libraryLister()
-  const telling: TellingPass | null = isPublishToContainerEnabled()
-    ? { root, deviceId: selfDeviceId, clock, takes: (await listLibrary()).map(takeOf), withIndex }
-    : null
-  const told = telling && (await tellNews(telling))
-
-  progress.phase('reading')
-  const scan = scanContainer(root, {
-    onProgress: ({ filesRead, filesTotal }) => progress.update({ filesDone: filesRead, filesTotal }),
-  })
-  for (const { timestamp } of scan.ops) clock.observe(timestamp)
-  clock.persist()
-
-  progress.phase('merging')
-  const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const before = snapshot?.root === root ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
-  const merged = keepKnown(merge(withoutSortingBefore(scan.ops, readDevResetHorizon())), before, scan.ops)
-
-  const recordings = merged.size
-  progress.phase('writing', { recordings })
-  const deletions = withIndex((index) => listNewDeletions(index, merged.values()))
-  const localRecords = deletions.length ? (await listLibrary()).filter(isFromThisMac) : []
-  const ingest = withIndex((index) =>
-    ingestMergedRecordings(index, merged.values(), {
-      selfDeviceId,
-      ops: scan.ops,
-      before,
-      force,
-      localRecords: new Map(localRecords.map((record) => [record.sourceId, record])),
-    }),
-  )
-
-  progress.phase('copying')
-  const audio = tallyAudio(root, merged.values())
-  const onProgress = progress.update.bind(progress)
-  const audioCopy = ingestPhoneAudio(root, merged.values(), { selfDeviceId, onProgress })
-  const supply = telling && (await supplyProcessed(telling, onProgress))
-
-  // Last, so that nobody reads of a recording whose rows or sound aren't there yet.
-  progress.phase('finishing')
-  const paths = new ContainerPaths(root)
-  const countAudioFiles = (deviceId: string) =>
-    (namesIn(paths.audioDir(deviceId)) ?? []).filter((name) => name.endsWith('.m4a')).length
-  writeLibrarySnapshot(
-    CONTAINER_LIBRARY_SNAPSHOT_PATH,
-    buildLibrarySnapshot({
-      root,
-      syncDeviceId: selfDeviceId,
-      summary: summarizeScan(scan, countAudioFiles),
-      merged: merged.values(),
-    }),
-  )
+function logPass({ root, scan, ingest, audio, audioCopy }: ContainerPassReport, sent: object) {
   logger.info('sync.ingest', {
     root,
     devices: scan.devices.length,
     ops: scan.ops.length,
-    opsPublished: told?.opsPublished ?? 0,
     gaps: scan.gaps.length,
     examined: ingest.examined,
     transcripts: ingest.transcriptsWritten,
@@ -161,61 +62,72 @@ async function ingestPass(
     audioCopied: audioCopy.copied,
     audioCopyOwed: audioCopy.owed,
     audioCopyFailed: audioCopy.failed,
-    audioSupplied: (told?.audioSupplied ?? 0) + (supply?.supplied ?? 0),
-    audioSupplyLeft: supply?.left ?? 0,
+    ...sent,
     preservedLocalEdits: ingest.preservedLocalEdits.length,
     withheldUntrustedTitles: ingest.withheldUntrustedTitles.length,
     tombstonedMacRecords: ingest.tombstonedMacRecords.length,
   })
-  return { root, scan, ingest, audio, audioCopy }
+}
+
+async function passOver(
+  pass: PassInHand,
+  { trigger, force, readAnyway }: { trigger: SyncTrigger; force: boolean; readAnyway: boolean },
+): Promise<ContainerPass> {
+  const { root, deviceId, progress } = pass
+  const startedAt = performance.now()
+  const telling = isPublishToContainerEnabled() ? { ...pass, takes: (await listLibrary()).map(takeOf) } : null
+  const told = telling && (await tellNews(telling))
+
+  const folderMark = markOfFolder(root, deviceId)
+  const last = readAnyway ? null : readLastPass(folderMark)
+  const report = last ? null : await takeInNews(pass, force)
+  const supply = telling && (await supplyProcessed(telling, (supplied) => progress.update(supplied)))
+  const sent = {
+    opsPublished: told?.opsPublished ?? 0,
+    audioSupplied: (told?.audioSupplied ?? 0) + (supply?.supplied ?? 0),
+    audioSupplyLeft: supply?.left ?? 0,
+  }
+
+  // Last, so that nobody reads of a recording whose rows or sound aren't there yet.
+  progress.phase('finishing')
+  if (report) writePassSnapshot(report, deviceId)
+  const record = summarizeContainerPass(report, trigger, performance.now() - startedAt)
+  if (report) {
+    logPass(report, sent)
+    if (!report.audioCopy.failed) noteLastPass(folderMark, record)
+    return { pass: record, report }
+  }
+  logger.info('sync.nothing_new', { root, ...sent })
+  const { at, durationMs } = record
+  return { pass: { ...record, ...last, at, trigger, durationMs, audioCopied: 0 }, report }
 }
 
 /**
  * One pass over the folder shared with the phone: tells what is new here, reads what every device told, and brings this Mac's
- * library up to it. Null when there is no such folder.
+ * library up to it.
  */
 export async function runContainerIngest(
-  { trigger = 'manual', onProgress, root: given, force = false }: ContainerPassOptions = {},
+  {
+    trigger = 'manual',
+    onProgress,
+    root: given,
+    readAnyway = false,
+    force = false,
+  }: ContainerPassOptions = {},
   withIndex: WithIndex = libraryIndex,
-): Promise<ContainerPassReport | null> {
+): Promise<ContainerPass> {
   const progress = new PassProgress(trigger, onProgress)
   const root = findRoot(given)
-  if (root === null) return null
+  if (root === null) return { pass: summarizeContainerPass(null, trigger, 0), report: null }
   const deadline = performance.now() + LONGEST_WAIT_MS
-  const report = await inTurn(
+  const done = await inTurn(
     SYNC_LOCK_PATH,
-    () => ingestPass(root, force, progress, withIndex),
+    () => {
+      const hand = { root, deviceId: syncDeviceId(), clock: new MonotonicClock(), progress, withIndex }
+      return passOver(hand, { trigger, force, readAnyway: readAnyway || force })
+    },
     () => performance.now() >= deadline,
   )
-  if (!report) throw new Error('Another process has been reading the shared folder for too long.')
-  return report
+  if (!done) throw new Error('Another process has been reading the shared folder for too long.')
+  return done
 }
-
-/** What the app keeps of a pass and shows. */
-export const summarizeContainerPass = (
-  report: ContainerPassReport | null,
-  trigger: SyncTrigger,
-  durationMs: number,
-): ContainerPassRecord => ({
-  at: new Date().toISOString(),
-  trigger,
-  durationMs: Math.round(durationMs),
-  root: report?.root ?? null,
-  peers: report?.scan.devices.length ?? 0,
-  opsRead: report?.scan.ops.length ?? 0,
-  gaps: report?.scan.gaps.length ?? 0,
-  malformed: report?.scan.malformed.length ?? 0,
-  examined: report?.ingest.examined ?? 0,
-  transcriptsWritten: report?.ingest.transcriptsWritten ?? 0,
-  titlesWritten: report?.ingest.titlesWritten ?? 0,
-  labelsWritten: report?.ingest.labelsWritten ?? 0,
-  analysesWritten: report?.ingest.analysesWritten ?? 0,
-  statesWritten: report?.ingest.statesWritten ?? 0,
-  audioFound: report?.audio.found ?? 0,
-  audioMissing: report?.audio.missing ?? 0,
-  audioCopied: report?.audioCopy.copied ?? 0,
-  audioCopyOwed: report?.audioCopy.owed ?? 0,
-  preservedLocalEdits: report?.ingest.preservedLocalEdits.length ?? 0,
-  withheldUntrustedTitles: report?.ingest.withheldUntrustedTitles.length ?? 0,
-  tombstonedMacRecords: report?.ingest.tombstonedMacRecords.length ?? 0,
-})

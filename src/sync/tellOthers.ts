@@ -14,7 +14,7 @@ import { ingestProcessingRequests } from './requests.ts'
 import { type SupplyProgress, supplyAudio } from './supplyAudio.ts'
 
 /** A pass that tells the other devices of this Mac's library. */
-export interface TellingPass {
+interface TellingPass {
   root: string
   deviceId: string
   clock: MonotonicClock

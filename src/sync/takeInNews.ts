@@ -1,0 +1,101 @@
+import type { MonotonicClock } from '../container/clock.ts'
+import { keepKnown } from '../container/keepKnown.ts'
+import {
+  buildLibrarySnapshot,
+  mergedFromSnapshot,
+  readLibrarySnapshot,
+  writeLibrarySnapshot,
+} from '../container/librarySnapshot.ts'
+import { merge } from '../container/merge.ts'
+import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
+import { ContainerPaths } from '../container/paths.ts'
+import { containerAudioFinder } from '../container/place.ts'
+import { type ContainerScan, scanContainer } from '../container/scan.ts'
+import { summarizeScan } from '../container/scanSummary.ts'
+import type { WithIndex } from '../database/withIndex.ts'
+import { namesIn } from '../filesystem/folder.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
+import { isFromThisMac } from './backfillTake.ts'
+import { readDevResetHorizon, withoutSortingBefore } from './devResetHorizon.ts'
+import { type IngestResult, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
+import { listLibrary } from './libraryTakes.ts'
+import type { PassProgress } from './passProgress.ts'
+import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
+
+export interface PassInHand {
+  root: string
+  /** This Mac. */
+  deviceId: string
+  clock: MonotonicClock
+  progress: PassProgress
+  withIndex: WithIndex
+}
+
+/** What a pass read and made of it. */
+export interface ContainerPassReport {
+  root: string
+  scan: ContainerScan
+  /** What the devices agree on. */
+  records: readonly MergedRecording[]
+  ingest: IngestResult
+  /** Of the recordings that are shown: whether their sound is in the container. */
+  audio: { found: number; missing: number }
+  audioCopy: PhoneAudioCopyResult
+}
+
+/** Every device's log, this Mac's own as well, and what they come to. */
+function readAll({ root, clock, progress }: PassInHand) {
+  progress.phase('reading')
+  const scan = scanContainer(root, {
+    onProgress: ({ filesRead, filesTotal }) => progress.update({ filesDone: filesRead, filesTotal }),
+  })
+  for (const { timestamp } of scan.ops) clock.observe(timestamp)
+  clock.persist()
+
+  progress.phase('merging')
+  const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  const before = snapshot?.root === root ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
+  const merged = merge(withoutSortingBefore(scan.ops, readDevResetHorizon()))
+  return { scan, before, records: [...keepKnown(merged, before, scan.ops).values()] }
+}
+
+function tallyAudio(root: string, records: readonly MergedRecording[]) {
+  const findAudio = containerAudioFinder(root)
+  const visible = records.filter(isVisibleMerged)
+  const found = visible.filter(({ createdByDeviceId, sourceId }) => findAudio(createdByDeviceId, sourceId))
+  return { found: found.length, missing: visible.length - found.length }
+}
+
+/** Brings this Mac's library up to what all devices told. */
+export async function takeInNews(pass: PassInHand, force: boolean): Promise<ContainerPassReport> {
+  const { root, deviceId: selfDeviceId, progress, withIndex } = pass
+  const { scan, before, records } = readAll(pass)
+
+  progress.phase('writing', { recordings: records.length })
+  const deletions = withIndex((index) => listNewDeletions(index, records))
+  const listed = deletions.length ? (await listLibrary()).filter(isFromThisMac) : []
+  const localRecords = new Map(listed.map((record) => [record.sourceId, record]))
+  const ingest = withIndex((index) =>
+    ingestMergedRecordings(index, records, { selfDeviceId, ops: scan.ops, before, force, localRecords }),
+  )
+
+  progress.phase('copying')
+  const audio = tallyAudio(root, records)
+  const audioCopy = ingestPhoneAudio(root, records, {
+    selfDeviceId,
+    onProgress: (copied) => progress.update(copied),
+  })
+  return { root, scan, records, ingest, audio, audioCopy }
+}
+
+/** For the app, which never reads the container itself. */
+export function writePassSnapshot({ root, scan, records }: ContainerPassReport, syncDeviceId: string) {
+  const paths = new ContainerPaths(root)
+  const countAudioFiles = (deviceId: string) =>
+    (namesIn(paths.audioDir(deviceId)) ?? []).filter((name) => name.endsWith('.m4a')).length
+  const summary = summarizeScan(scan, countAudioFiles)
+  writeLibrarySnapshot(
+    CONTAINER_LIBRARY_SNAPSHOT_PATH,
+    buildLibrarySnapshot({ root, syncDeviceId, summary, merged: records }),
+  )
+}
