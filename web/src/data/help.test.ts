@@ -62,6 +62,15 @@ test('each edition has its own entries, and what is switched off has none', () =
   expect(searchHelp(helpPages(), 'whisper', 'settings')).toEqual([])
 })
 
+test.each([true, false])('every entry is found by its own name (about lyrics: %s)', (lyrics) => {
+  const pages = helpPages(DEFAULT_HELP_NAMES, { lyrics })
+  const lost = itemsOf(pages).filter(
+    ({ id, term }) =>
+      !itemsOf(searchHelp(pages, helpPlainText(term), 'setup')).some((item) => item.id === id),
+  )
+  expect(lost).toEqual([])
+})
+
 test('names stand in the texts as the user typed them', () => {
   const words = withSection('notebook-list', {
     heading: '{main}',
