@@ -1,5 +1,6 @@
 import { logger } from '../diagnostics/logger.ts'
 import { repeat } from '../runtime/repeat.ts'
+import { UnreachableError } from '../share/reach.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { TelemetryReport } from '../shared/usageReports.ts'
 import { telemetryMaySend } from './consent.ts'
@@ -35,13 +36,14 @@ async function buildReport(counted: CountedLibrary): Promise<TelemetryReport | n
   }
 }
 
-async function send(report: TelemetryReport) {
+async function send(report: TelemetryReport, isInDoubt = false) {
   const { reportDate, env, snapshot, events } = report
   noteUnanswered(report)
   try {
     await postTelemetryJson('/v1/telemetry', report, env.appVersion)
   } catch (error) {
-    forgetUnanswered()
+    // It may have arrived the first time, and nobody has said so or otherwise yet.
+    if (!isInDoubt || !(error instanceof UnreachableError)) forgetUnanswered()
     throw error
   }
   markTelemetrySent(reportDate, events)
@@ -54,7 +56,7 @@ async function flush(counted: CountedLibrary) {
     if (!telemetryMaySend()) return
     // The app was quit meanwhile. Sent again as it was, it's dropped if it had arrived, and its counts aren't told twice.
     const { unanswered } = readTelemetryState()
-    if (unanswered) await send(unanswered)
+    if (unanswered) await send(unanswered, true)
     const report = await buildReport(counted)
     if (report) await send(report)
   } catch (error) {

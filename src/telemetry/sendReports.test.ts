@@ -68,6 +68,7 @@ async function useControlPlane() {
   const { origin, store } = await startTestControlPlane()
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   return {
+    origin,
     days: () => loadRecords(store, TELEMETRY_PREFIX, parseStoredTelemetry),
     funnels: () => loadRecords(store, FUNNEL_PREFIX, parseStoredFunnel),
   }
@@ -217,7 +218,7 @@ test('a change is told a quarter of a minute later, also one that comes while a 
 })
 
 test('counts that were on their way when the app was quit are told once', async () => {
-  const { days } = await useControlPlane()
+  const { days, origin } = await useControlPlane()
   const library = privateLibrary()
   markAnalyticsChoiceMade()
   incrementTelemetryCounter('trashActions', 3)
@@ -237,6 +238,10 @@ test('counts that were on their way when the app was quit are told once', async 
   incrementTelemetryCounter('trashActions')
   vi.resetModules()
   const started = await import('./dailyReport.ts')
+  // It starts offline, and hears only later that the report had arrived.
+  vi.stubEnv('PELLUCRANE_API_BASE', 'http://127.0.0.1:9')
+  await started.flushTelemetryIfNeeded(library)
+  vi.stubEnv('PELLUCRANE_API_BASE', origin)
   await started.flushTelemetryIfNeeded(library)
   const told = (await days()).map(({ events }) => events?.trashActions ?? 0)
   expect(told.reduce((sum, count) => sum + count)).toBe(4)
