@@ -61,6 +61,7 @@ test('published words take the place of the shipped ones until they are taken ba
 
 test.each([
   ['no JSON', '<html>', 'not JSON'],
+  ['no fields', '[]', 'another schema'],
   ['words of a later form', JSON.stringify({ schema: 2, n: 1, words: readHelpWords() }), 'another schema'],
   ['no whole number', JSON.stringify({ schema: 1, n: 3.5, words: readHelpWords() }), 'no publish number'],
 ])('an answer with %s is never shown', async (_what, text, reason) => {

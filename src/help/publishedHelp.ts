@@ -41,15 +41,15 @@ function parsed(text: string): unknown {
   try {
     return JSON.parse(text)
   } catch {
-    return null
+    return undefined
   }
 }
 
 /** The words to keep, with their number, or what is wrong with the answer. */
 function checkAnswer(answer: unknown) {
   const refuse = (error: string) => ({ ok: false, error }) as const
-  if (!isRecord(answer)) return refuse('not JSON')
-  if (answer.schema !== HELP_SCHEMA) return refuse('another schema')
+  if (answer === undefined) return refuse('not JSON')
+  if (!isRecord(answer) || answer.schema !== HELP_SCHEMA) return refuse('another schema')
   const check = checkHelpWords(answer.words, readHelpWords())
   if (!check.ok) return check
   return Number.isInteger(answer.n) ? { ...check, n: Number(answer.n) } : refuse('no publish number')
