@@ -10,6 +10,10 @@ function isHigher(old: Written, now: Written | undefined) {
   return !now?.stamp || outranks({ stamp: old.stamp, rank }, { stamp: now.stamp, rank: now.rank ?? 0 })
 }
 
+/** A create that describes the recording never gives way to one that only says it exists. */
+const knowsMore = (old: MergedRecording, now: MergedRecording) =>
+  (old.hasCreated && !now.hasCreated) || (old.recordedAt !== null && now.recordedAt === null)
+
 type IsUnread = (stamp: OpStamp | null) => boolean
 
 function keepKnownOf(old: MergedRecording, now: MergedRecording, isUnread: IsUnread): MergedRecording {
@@ -17,7 +21,7 @@ function keepKnownOf(old: MergedRecording, now: MergedRecording, isUnread: IsUnr
     isHigher(written, by) && isUnread(written.stamp)
   const registers = REGISTER_NAMES.map((name) => [name, (stands(old[name], now[name]) ? old : now)[name]])
   return {
-    ...(old.hasCreated && !now.hasCreated ? old : now),
+    ...(knowsMore(old, now) ? old : now),
     ...Object.fromEntries(registers),
     tags: new Map([...now.tags, ...[...old.tags].filter(([key, tag]) => stands(tag, now.tags.get(key)))]),
   }
