@@ -2,9 +2,15 @@ import { expect, test } from 'vitest'
 import { buildCheckpoint, checkpointTail } from '../src/container/checkpoint.ts'
 import { merge } from '../src/container/merge.ts'
 import { SYNC_PROTOCOL_VERSION } from '../src/shared/syncOp.ts'
-import { listFixturePaths, loadFixtureFile, projectRecording } from './syncFixtures.ts'
+import { listFixturePaths, loadFixtureFile, projectRecording, readFixturesManifest } from './syncFixtures.ts'
 
-test.each(listFixturePaths().map(loadFixtureFile))('devices agree on $name', (fixture) => {
+const fixtures = listFixturePaths().map(loadFixtureFile)
+
+test('no fixture is missing, and none is unknown', () => {
+  expect(fixtures.map(({ name }) => name).sort()).toEqual(readFixturesManifest())
+})
+
+test.each(fixtures)('devices agree on $name', (fixture) => {
   const { ops, thenOps, checkpointAt, expected, protocolVersion } = fixture
   expect(protocolVersion).toBe(SYNC_PROTOCOL_VERSION)
   const all = [...ops, ...(thenOps ?? [])]

@@ -27,6 +27,16 @@ export function listFixturePaths(folder = fixturesDir()) {
   return names.sort().map((name) => join(folder, name))
 }
 
+/** Beside the folder, in which every file is a fixture. */
+const MANIFEST = fileURLToPath(new URL('./sync-fixtures.json', import.meta.url))
+
+/** The names of all fixtures there have to be: a copy that lacks one would pass its checks, too. */
+export function readFixturesManifest(file = MANIFEST) {
+  const { fixtures } = JSON.parse(readFileSync(file, 'utf8'))
+  if (!Array.isArray(fixtures)) throw new Error(`${file} has no "fixtures" array`)
+  return fixtures.filter((name) => typeof name === 'string').sort()
+}
+
 /** What a recording is like that a fixture says nothing else of. */
 const DEFAULTS = {
   title: null as string | null,
