@@ -73,7 +73,7 @@ function completePrefix(chunks: readonly ChunkScan[]) {
   const firstGap = chunks.findIndex(({ complete }) => !complete)
   const hasGap = firstGap >= 0
   const prefix = hasGap ? chunks.slice(0, firstGap) : chunks
-  return { throughSeq: Math.max(0, ...prefix.map(({ ops }) => ops.at(-1)?.seq ?? 0)), hasGap }
+  return { throughSeq: prefix.reduce((max, { ops }) => Math.max(max, ops.at(-1)?.seq ?? 0), 0), hasGap }
 }
 
 /**

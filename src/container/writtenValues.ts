@@ -64,7 +64,7 @@ export function writtenValues({ type, payload }: SyncOp): Partial<RegisterValues
 /** The tag that an op puts on or takes off. */
 export function writtenTag({ type, payload }: SyncOp) {
   const displayName = type === 'tag.add' || type === 'tag.remove' ? textOr(payload.tag, '') : ''
-  return displayName ? { displayName, present: type === 'tag.add' } : null
+  return displayName ? { present: type === 'tag.add', displayName } : null
 }
 
 export const creationFacts = ({ deviceId, payload }: SyncOp) => ({
