@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { isLinkingNotes } from '../apple-notes/refreshNoteLinks.ts'
 import { isGroupingLibrary } from '../grouping/refreshLibrary.ts'
+import { isContainerSyncRunning } from '../sync/syncCoordinator.ts'
 import { stopAnalyzeRun } from './analyzeRunRegistry.ts'
 import { inFlightProcess } from './routes/processing.ts'
 
@@ -15,7 +16,9 @@ export async function endLibraryWork(timeoutMs: number) {
   for (;;) {
     // Again each time, since another run may have begun while the rest was waited for.
     if (!(await stopAnalyzeRun(deadline - performance.now()))) return false
-    if (inFlightProcess.size === 0 && !isGroupingLibrary() && !isLinkingNotes()) return true
+    const isBusy =
+      inFlightProcess.size > 0 || isGroupingLibrary() || isLinkingNotes() || isContainerSyncRunning()
+    if (!isBusy) return true
     if (performance.now() >= deadline) return false
     await setTimeout(LOOK_AGAIN_MS)
   }

@@ -10,8 +10,14 @@ const QUIET_MS = 3000
 const isNews = (path: string) =>
   /^(devices\/[^/]+\/(ops|checkpoint)|audio)\/|\/info\.json$|^manifest\.json$/.test(path)
 
+type WatchFolder = (
+  root: string,
+  options: { persistent: boolean; recursive: boolean },
+  onChange: (event: string, name: string | null) => void,
+) => { on: (event: 'error', listener: (error: Error) => void) => unknown; close: () => void }
+
 /** Watches the folder that the last pass read, and tells when other devices have written there. */
-export function createContainerWatch(onNews: () => void, quietMs = QUIET_MS) {
+export function createContainerWatch(onNews: () => void, watchFolder: WatchFolder = watch) {
   let watched: { root: string; close: () => void } | null = null
   let quietPeriod: NodeJS.Timeout | undefined
 
@@ -22,10 +28,10 @@ export function createContainerWatch(onNews: () => void, quietMs = QUIET_MS) {
   }
 
   function start(root: string) {
-    const watcher = watch(root, { persistent: false, recursive: true }, (_event, name) => {
+    const watcher = watchFolder(root, { persistent: false, recursive: true }, (_event, name) => {
       if (name !== null && !isNews(name.replaceAll(sep, '/'))) return
       clearTimeout(quietPeriod)
-      quietPeriod = setTimeout(onNews, quietMs).unref()
+      quietPeriod = setTimeout(onNews, QUIET_MS).unref()
     })
     watcher.on('error', (error) =>
       logger.error('sync.container_watch_error', { message: errorMessage(error) }),

@@ -20,10 +20,16 @@ function syncBeside(container: string) {
 }
 
 test('every pass runs in a process of its own, which is told where the container lies and tells how it went', async () => {
-  syncBeside(iCloud)
+  const runner = syncBeside(iCloud)
   expect(await requestContainerSync('startup')).toMatchObject({ pass: { trigger: 'startup', root: null } })
-  mkdirSync(join(iCloud, 'Documents'), { recursive: true })
-  await expect(requestContainerSync('safety_poll')).rejects.toThrow("can't exchange recordings")
+  const root = join(iCloud, 'Documents')
+  mkdirSync(root, { recursive: true })
+  const phases: string[] = []
+  expect(await runner.run('safety_poll', ({ phase }) => phases.push(phase))).toMatchObject({
+    pass: { trigger: 'safety_poll', root },
+  })
+  const inOrder = ['starting', 'reading', 'merging', 'writing', 'copying', 'finishing']
+  expect([...new Set(phases)]).toEqual(inOrder)
 })
 
 test('a pass whose process is stopped has failed', async () => {

@@ -1,11 +1,12 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { buildLibrarySnapshot, writeLibrarySnapshot } from '../../container/librarySnapshot.ts'
 import { newMergedRecording } from '../../container/merged.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../../filesystem/paths.ts'
 import { resetSettingsCache, writeSettings } from '../../settings/settings.ts'
+import { setSyncRunner } from '../../sync/syncCoordinator.ts'
 
 const folder = join(WORKBENCH_HOME, 'shared')
 
@@ -71,19 +72,22 @@ test('the page can tell no folder from a silent one, and sees what the last pass
 test('a pass that the user asks for is told with its outcome', async () => {
   resetSettingsCache()
   const { send } = await startTestServer({ recordings: [] })
-  writeSettings({ syncContainerEnabled: false })
-  const pass = { at: expect.any(String), trigger: 'manual', root: null }
-  const scan = () => send('POST', '/api/sync/container/scan')
-  expect(await scan()).toMatchObject({ status: 200, body: { lastPass: pass, lastError: null } })
   mkdirSync(folder, { recursive: true })
-  writeSettings({ syncContainerEnabled: true, syncContainerPath: folder })
-  const lastError = { trigger: 'manual', message: expect.stringMatching(/exchange recordings/) }
+  writeSettings({ syncContainerPath: folder })
+  const scan = () => send('POST', '/api/sync/container/scan')
+  const lastPass = { at: expect.any(String), trigger: 'manual', root: folder, peers: 0, examined: 0 }
+  const status = { availability: 'available', readAt: expect.any(String), lastPass, lastError: null }
+  expect(await scan()).toMatchObject({ status: 200, body: status })
+
+  setSyncRunner({ run: () => Promise.reject(new Error('iCloud is away')) })
+  onTestFinished(() => setSyncRunner(null))
+  const lastError = { trigger: 'manual', message: 'iCloud is away' }
   expect(await scan()).toMatchObject({
     status: 500,
-    body: { error: lastError.message, status: { availability: 'available', lastPass: pass, lastError } },
+    body: { error: lastError.message, status: { availability: 'available', lastPass, lastError } },
   })
   expect(await send('GET', '/api/sync/progress')).toMatchObject({
     status: 200,
-    body: { progress: null, lastPass: pass, lastError },
+    body: { progress: null, lastPass, lastError },
   })
 })
