@@ -1,0 +1,154 @@
+import { mkdirSync, readFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { pick, seededRandom } from '../../scripts/sample-library/random.ts'
+import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
+import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
+import { makeMemoLibrary } from '../../test/memoLibrary.ts'
+import { Phone } from '../../test/phone.ts'
+import { macsProcessing, macsUser, phonesUser, textMaker } from '../../test/syncUsers.ts'
+import { syncDeviceId } from '../container/identity.ts'
+import { type MergedRecording, presentTags } from '../container/merged.ts'
+import type { ReadableIndex } from '../database/access.ts'
+import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
+import { countOutboxOps } from '../database/outbox.ts'
+import { getRecordingState } from '../database/recordingState.ts'
+import { getTitleSuggestion } from '../database/titleSuggestions.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { fileStemForSourceId } from '../shared/sourceIds.ts'
+import { parseChunk } from '../shared/syncChunk.ts'
+import { isCategoryTag, isMinedTag } from '../shared/tags.ts'
+
+// More of it: PELLUCRANE_SYNC_STEPS=5000 PELLUCRANE_SYNC_RECORDINGS=100 PELLUCRANE_SEED=7 npx vitest run src/sync/phoneAndMac
+const STEPS = Number(process.env.PELLUCRANE_SYNC_STEPS ?? 250)
+/** Of the Mac, and as many of the others. */
+const RECORDINGS = Number(process.env.PELLUCRANE_SYNC_RECORDINGS ?? 20)
+const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
+const HALF_AN_HOUR = 1_800_000
+
+const travellingTags = (tags: readonly string[]) =>
+  tags
+    .filter((tag) => !isCategoryTag(tag) && !isMinedTag(tag))
+    .map((tag) => tag.toLowerCase())
+    .sort()
+
+/** What both devices must agree on. Nobody sees the rest of a deleted recording. */
+interface Shown {
+  state: string
+  title: string | null
+  words: string | null
+  tags: string[]
+  note: string
+  reviewed: boolean
+}
+const shownOf = (id: string, shown: Shown) => [id, shown.state === 'deleted' ? 'deleted' : shown] as const
+
+function onPhone({ state, title, transcript, note, reviewed, ...merged }: MergedRecording): Shown {
+  return {
+    state: state.value,
+    title: title.value,
+    words: transcript.value?.text ?? null,
+    tags: travellingTags(presentTags(merged)),
+    note: note.value,
+    reviewed: reviewed.value,
+  }
+}
+
+function onMac(index: ReadableIndex, id: string): Shown {
+  const labels = getRecordingLabelsByIds(index, [id]).get(id) ?? DEFAULT_RECORDING_LABELS
+  return {
+    state: getRecordingState(index, id),
+    title: getTitleSuggestion(index, id)?.suggestedTitle ?? null,
+    words: getTranscript(index, id)?.text ?? null,
+    tags: travellingTags(labels.tags),
+    note: labels.note,
+    reviewed: labels.reviewed,
+  }
+}
+
+test('devices that all change the library, online and off, end with the same and lose nothing', {
+  timeout: 120_000 + STEPS * 100,
+}, async () => {
+  const random = seededRandom(SEED, 0)
+  const newText = textMaker(random)
+  const memos = Array.from({ length: RECORDINGS }, (_, at) => `memo-${at}`)
+  await makeMemoLibrary(memos)
+  const root = join(WORKBENCH_HOME, 'container')
+  mkdirSync(root, { recursive: true })
+  const { send } = await startTestServer()
+  await send('PUT', '/api/settings', { syncContainerPath: root })
+  const index = openServerIndex()
+  const sync = async () =>
+    expect(await send('POST', '/api/sync/container/scan')).toMatchObject({ status: 200 })
+
+  const cloud: Cloud = new Map()
+  const folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
+  const [phone, otherMac] = ['phone:1', 'mac:2'].map((deviceId) => {
+    // No two clocks agree.
+    const ahead = Math.floor((random() - 0.5) * HALF_AN_HOUR)
+    return new Phone({ cloud, random, deviceId, now: () => Date.now() + ahead })
+  }) as [Phone, Phone]
+
+  const sounds = new Map<string, { owner: Phone; sound: Buffer }>()
+  for (let at = 0; at < RECORDINGS; at++) {
+    const [owner, id] = at % 4 === 0 ? [otherMac, `rec:${at}`] : [phone, `phone:${at}`]
+    const sound = Buffer.from(newText('heard'))
+    sounds.set(id, { owner, sound })
+    owner.record(id, sound)
+    owner.write(id, 'transcript.set', { text: newText('heard'), segments: [] })
+    if (random() < 0.5) owner.write(id, 'title.set', { title: newText('heard'), titleSource: 'local' })
+  }
+  const exchangeAll = async () => {
+    folder.settle()
+    for (const device of [phone, otherMac, phone]) device.exchange({ everything: true })
+    folder.settle()
+    await sync()
+  }
+  // Each learns of all recordings before any is changed, so that every change is told exactly once.
+  await exchangeAll()
+
+  const ids = [...memos, ...sounds.keys()]
+  const { acts: macsActs, told, keptHere } = macsUser({ send, index }, random, newText)
+  const actOn = (acts: readonly ((id: string) => unknown)[], on: readonly string[]) => () =>
+    pick(random, acts)(pick(random, on))
+  const useMac = actOn(macsActs, ids)
+  const usePhone = actOn(phonesUser(phone, random, newText), ids)
+  const useOtherMac = actOn(phonesUser(otherMac, random, newText), ids)
+  const steps = [
+    ...[useMac, useMac, useMac, useMac, usePhone, usePhone, usePhone, useOtherMac],
+    actOn(macsProcessing(index, newText), memos),
+    () => phone.exchange(),
+    () => otherMac.exchange(),
+    () => folder.stir(),
+    sync,
+    () => Promise.all([sync(), useMac()]),
+  ]
+  for (let step = 0; step < STEPS; step++) await pick(random, steps)()
+
+  await exchangeAll()
+  while (countOutboxOps(index) > 0) await exchangeAll()
+  await exchangeAll()
+
+  const published = [...cloud]
+    .filter(([path]) => path.startsWith(`devices/${syncDeviceId()}/ops/`))
+    .flatMap(([, data]) => parseChunk(data.toString('utf8')).ops)
+    .filter(({ type }) => type !== 'tag.remove')
+    .flatMap(({ payload: { title, text, tag, note } }) => [title, text, tag, note])
+    .filter((text) => String(text).startsWith('typed'))
+  expect(published.sort()).toEqual(told.sort())
+
+  const library = phone.library()
+  expect([...library.keys()].sort()).toEqual(ids.toSorted())
+  expect(otherMac.library()).toEqual(library)
+  const expected = Array.from(library, ([id, merged]) => {
+    const words = keptHere.get(id)
+    return shownOf(id, { ...onPhone(merged), ...(words !== undefined && { words }) })
+  })
+  expect(Array.from(library.keys(), (id) => shownOf(id, onMac(index, id)))).toEqual(expected)
+
+  for (const [id, { owner, sound }] of sounds) {
+    const copy = join(WORKBENCH_AUDIO_DIR, owner.deviceId, `${fileStemForSourceId(id)}.m4a`)
+    expect(readFileSync(copy), id).toEqual(sound)
+  }
+})
