@@ -1,36 +1,140 @@
+import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import { seededRandom } from '../../scripts/sample-library/random.ts'
 import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
+import { makeMemoLibrary } from '../../test/memoLibrary.ts'
 import { Phone } from '../../test/phone.ts'
 import { syncDeviceId } from '../container/identity.ts'
-import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { ContainerPaths } from '../container/paths.ts'
+import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
+import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import { countOutboxOps } from '../database/outbox.ts'
+import { getRecordingState } from '../database/recordingState.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { fileStamp } from '../filesystem/jsonFile.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { removeFolder } from '../filesystem/tempFolder.ts'
+import { buildCompositeSource } from '../library/buildSource.ts'
+import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import { runContainerIngest } from './syncRun.ts'
 
 const root = join(WORKBENCH_HOME, 'shared')
+let phone: Phone
+let folder: ICloudFolder
 
-test('smoke', async () => {
+beforeEach(() => {
+  mkdirSync(root, { recursive: true })
+  resetSettingsCache()
+  writeSettings({ syncContainerPath: root })
   const cloud: Cloud = new Map()
   const random = seededRandom(1, 0)
-  const phone = new Phone({ cloud, random })
-  const folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
-  phone.record('phone:a', Buffer.from('sound'), { title: 'Idea' })
-  phone.write('phone:a', 'title.set', { title: 'Harbour', titleSource: 'user' })
+  phone = new Phone({ cloud, random })
+  folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
+})
+afterEach(() => removeFolder(WORKBENCH_HOME))
+
+/** All that was changed anywhere arrives everywhere. */
+async function sync() {
   phone.exchange()
   folder.settle()
-  const { report } = await runContainerIngest({ root })
-  expect(report).toMatchObject({ ingest: { examined: 1, titlesWritten: 1 }, audioCopy: { copied: 1 } })
-  expect(withIndex((index) => getTitleSuggestion(index, 'phone:a'))?.suggestedTitle).toBe('Harbour')
-  withIndex((index) => updateUserTitle(index, 'phone:a', 'Dock'))
-  await runContainerIngest({ root })
+  const { pass } = await runContainerIngest()
   folder.settle()
   phone.exchange({ everything: true })
-  expect(phone.library().get('phone:a')?.title.value).toBe('Dock')
-  phone.write('phone:a', 'title.set', { title: 'Quay', titleSource: 'user' })
+  return pass
+}
+
+const setNote = (note: string) =>
+  withIndex((index) => setRecordingLabels(index, [{ sourceId: 'phone:a', note }]))
+const noteHere = () => withIndex((index) => getRecordingLabelsByIds(index, ['phone:a']).get('phone:a')?.note)
+
+const stampsBelow = (path: string) =>
+  readdirSync(path, { recursive: true, encoding: 'utf8' })
+    .sort()
+    .map((name) => `${name} ${fileStamp(join(path, name))}`)
+
+test('a pass with nothing new writes nothing, in the folder or in the index', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.write('phone:a', 'note.set', { note: 'by phone' })
+  expect(await sync()).toMatchObject({ examined: 1, audioCopied: 1 })
+  const state = () => [
+    stampsBelow(root),
+    fileStamp(CONTAINER_LIBRARY_SNAPSHOT_PATH),
+    withIndex((index) => index.prepare('SELECT * FROM recording_labels').all()),
+  ]
+  for (const readAnyway of [true, false]) {
+    const [folders, snapshot, rows] = state()
+    const { pass } = await runContainerIngest({ readAnyway })
+    expect(pass).toMatchObject({ root, examined: 1, audioCopied: 0 })
+    expect(state()).toEqual([folders, readAnyway ? expect.any(String) : snapshot, rows])
+  }
+
+  phone.write('phone:a', 'note.set', { note: 'by phone again' })
+  await sync()
+  expect(noteHere()).toBe('by phone again')
+})
+
+test('while iCloud has taken back what this Mac published, the older edit of the phone stays out', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.write('phone:a', 'note.set', { note: 'by phone' })
+  await sync()
+  setNote('by Mac')
+  await sync()
+  expect(phone.library().get('phone:a')?.note.value).toBe('by Mac')
+  const [chunk = ''] = readdirSync(new ContainerPaths(root).deviceOpsDir(syncDeviceId()))
+  writeFileSync(join(new ContainerPaths(root).deviceOpsDir(syncDeviceId()), chunk), '')
+  for (let pass = 0; pass < 2; pass++) {
+    await runContainerIngest({ readAnyway: true })
+    expect(noteHere()).toBe('by Mac')
+  }
+  // The phone's log goes as well, and its recording stays in the library.
+  rmSync(join(root, 'devices', phone.deviceId, 'ops'), { recursive: true })
+  await runContainerIngest()
+  expect((await buildCompositeSource().source.listRecordings()).map(({ sourceId }) => sourceId)).toEqual([
+    'phone:a',
+  ])
+  expect(noteHere()).toBe('by Mac')
+})
+
+test('who doesn’t publish keeps their own edits, and hears of the phone’s all the same', async () => {
+  writeSettings({ publishToContainer: false })
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.write('phone:a', 'note.set', { note: 'by phone' })
+  await sync()
+  expect(noteHere()).toBe('by phone')
+  setNote('by Mac')
+  phone.write('phone:a', 'tag.add', { tag: 'Keepers' })
+  await sync()
+  await sync()
+  expect(noteHere()).toBe('by Mac')
+  expect(withIndex((index) => getRecordingLabelsByIds(index, ['phone:a']).get('phone:a')?.tags)).toEqual([
+    'Keepers',
+  ])
+  expect(withIndex(countOutboxOps)).toBe(1)
+  expect(readdirSync(join(root, 'devices'))).toEqual([phone.deviceId])
+})
+
+test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {
+  const memos = Array.from({ length: 30 }, (_, at) => `memo-${at}`)
+  await makeMemoLibrary(memos)
+  await sync()
+  expect([...phone.library().keys()].sort()).toEqual(memos.sort())
+  phone.write('memo-7', 'state.set', { state: 'deleted' })
+  expect(await sync()).toMatchObject({ tombstonedMacRecords: 1 })
+  withIndex((index) => {
+    expect(getRecordingState(index, 'memo-7')).toBe('deleted')
+    expect(getDeletedNamesBySourceIds(index, ['memo-7']).get('memo-7')?.nameKey).toBe('new recording')
+  })
+})
+
+test('passes of two processes take turns', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
   phone.exchange()
   folder.settle()
-  await runContainerIngest({ root })
-  expect(withIndex((index) => getTitleSuggestion(index, 'phone:a'))?.suggestedTitle).toBe('Quay')
+  const phases: string[] = []
+  const pass = (name: string) =>
+    runContainerIngest({ readAnyway: true, onProgress: ({ phase }) => phases.push(`${name} ${phase}`) })
+  await Promise.all([pass('app'), pass('agent')])
+  const atWork = phases.filter((phase) => !phase.endsWith('starting')).map((phase) => phase.split(' ')[0])
+  expect(atWork.join(' ')).toMatch(/^(app ?)+(agent ?)+$/)
 })
