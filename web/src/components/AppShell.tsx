@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { BETA_SCOPE } from '../data/betaScope.ts'
 import { onServerContact, serverContact, watchServer } from '../data/serverContact.ts'
 import { NEW_RECORDING_EVENT, onWindowEvent, SETTINGS_EVENT } from '../data/windowEvents.ts'
 import { useLibrary } from '../state/library.tsx'
@@ -7,6 +8,7 @@ import { WindowDialogs } from './dialogs/WindowDialogs.tsx'
 import { useOnboarding } from './firstUse/useOnboarding.ts'
 import { HelpColumn } from './help/HelpColumn.tsx'
 import { MainView } from './MainView.tsx'
+import { SyncBanner } from './SyncBanner.tsx'
 import { AppMenuBar } from './topBar/AppMenuBar.tsx'
 import { UpdateBanner } from './UpdateBanner.tsx'
 
@@ -40,6 +42,7 @@ export function AppShell() {
   return (
     <div className="flex h-full flex-col">
       <UpdateBanner />
+      {BETA_SCOPE.phoneSync && <SyncBanner />}
       {isSetUp && (isBlocked || screen !== 'notebook') && <AppMenuBar />}
       <div className="flex min-h-0 flex-1">
         <div className="min-w-0 flex-1">
