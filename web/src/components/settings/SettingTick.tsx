@@ -11,16 +11,21 @@ type TickedKey = {
   [Key in keyof SettingsForm]: SettingsForm[Key] extends boolean ? Key : never
 }[keyof SettingsForm]
 
-interface SettingTickProps extends SettingsAccess {
-  of: TickedKey
+interface TickProps {
   label: string
   /** What a screen reader says in place of a long label. */
   shortLabel?: string
   note?: string
 }
 
-/** A setting that is on or off. */
-export function SettingTick({ form, change, of, label, shortLabel, note }: SettingTickProps) {
+interface NotedTickProps extends TickProps {
+  checked: boolean
+  disabled?: boolean
+  onChange: (checked: boolean) => void
+}
+
+/** Something that is on or off, with more about it below. */
+export function NotedTick({ label, shortLabel, note, checked, disabled, onChange }: NotedTickProps) {
   const id = useId()
   return (
     <div>
@@ -30,8 +35,9 @@ export function SettingTick({ form, change, of, label, shortLabel, note }: Setti
           className="size-3.5 accent-accent"
           aria-label={shortLabel}
           aria-describedby={note && id}
-          checked={form[of]}
-          onChange={(event) => change({ [of]: event.target.checked })}
+          checked={checked}
+          disabled={disabled}
+          onChange={(event) => onChange(event.target.checked)}
         />
         {label}
       </label>
@@ -43,3 +49,13 @@ export function SettingTick({ form, change, of, label, shortLabel, note }: Setti
     </div>
   )
 }
+
+/** A setting that is on or off. */
+export const SettingTick = ({
+  form,
+  change,
+  of,
+  ...tick
+}: SettingsAccess & TickProps & { of: TickedKey }) => (
+  <NotedTick {...tick} checked={form[of]} onChange={(checked) => change({ [of]: checked })} />
+)

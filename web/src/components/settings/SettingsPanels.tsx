@@ -28,7 +28,14 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
 
   const panels: Record<SettingsTab, ReactNode> = {
     general: <GeneralPanel {...access} />,
-    sync: <SyncPanel {...access} stored={settings.stored} status={status} />,
+    sync: (
+      <SyncPanel
+        {...access}
+        stored={settings.stored}
+        status={status}
+        folderPickerAvailable={settings.meta.folderPickerAvailable}
+      />
+    ),
     archive: <ArchiveSection active={tab === 'archive'} />,
     backups: <SnapshotsSection folderPickerAvailable={settings.meta.folderPickerAvailable} />,
     privacy: <PrivacyPanel {...access} />,

@@ -11,6 +11,7 @@ import {
 } from '../../data/api/snapshots.ts'
 import { compactSizeLabel } from '../../data/byteLabels.ts'
 import { RESTORED_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { scrollThere } from '../../lib/scrollThere.ts'
 import { Button } from '../controls/Button.tsx'
 import { ConfirmPrompt } from '../controls/ConfirmPrompt.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
@@ -21,8 +22,6 @@ interface Question {
   kind: 'restore' | 'delete'
   snapshot: SnapshotSummary
 }
-
-const scrollThere = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })
 
 /** The copies of the profile that can be gone back to, and where they are kept. */
 export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvailable: boolean }) {

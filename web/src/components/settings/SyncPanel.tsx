@@ -3,6 +3,7 @@ import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { AppleNotesSection } from './AppleNotesSection.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import type { SettingsAccess } from './SettingTick.tsx'
+import { SyncWithIphoneSection } from './SyncWithIphoneSection.tsx'
 
 const ACCEPTED_SOUNDS = ['.m4a', '.mp3', '.wav', '.amr']
 
@@ -44,8 +45,11 @@ const ImportFolder = ({ form, change }: SettingsAccess) => (
   </SettingsSection>
 )
 
-export const SyncPanel = (notes: ComponentProps<typeof AppleNotesSection>) => (
+type SyncPanelProps = ComponentProps<typeof AppleNotesSection> & ComponentProps<typeof SyncWithIphoneSection>
+
+export const SyncPanel = ({ folderPickerAvailable, ...notes }: SyncPanelProps) => (
   <>
+    {BETA_SCOPE.phoneSync && <SyncWithIphoneSection folderPickerAvailable={folderPickerAvailable} />}
     <AppleNotesSection {...notes} />
     {BETA_SCOPE.importFolder && <ImportFolder {...notes} />}
   </>
