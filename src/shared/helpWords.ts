@@ -7,7 +7,7 @@ interface HelpItem {
   more?: string[]
 }
 
-interface HelpSection {
+export interface HelpSection {
   heading: string
   body?: string[]
   items?: Record<string, HelpItem>
