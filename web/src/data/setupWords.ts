@@ -1,11 +1,7 @@
+import type { SetupWords } from '#shared/setupEditing.ts'
 import { welcomePageTitle } from '#shared/setupPage.ts'
 import { helpPlainText } from './inlineMarks.ts'
 import builtIn from './setup.json'
-
-/** Every word of setup, by section and key; a copy that a tester edited looks the same. */
-export interface SetupWords {
-  sections: Record<string, Record<string, string>>
-}
 
 type Sections = typeof builtIn.sections
 export type SetupSection = keyof Sections
