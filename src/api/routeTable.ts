@@ -5,6 +5,7 @@ import { appleNotesRoutes } from './routes/appleNotes.ts'
 import { appleNotesLibraryRoutes } from './routes/appleNotesLibrary.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { containerSyncRoutes } from './routes/containerSync.ts'
+import { devRoutes } from './routes/dev.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { helpRoutes } from './routes/help.ts'
@@ -33,6 +34,7 @@ export const ROUTES: readonly Route[] = [
   ...systemRoutes,
   ...appRoutes,
   ...helpRoutes,
+  ...devRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...setupRoutes,

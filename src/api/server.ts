@@ -26,12 +26,12 @@ import type { ApiHostHooks } from './hostHooks.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
 import { takeInSavedTakes } from './savedTakes.ts'
-import type { ServerState } from './serverState.ts'
+import type { EditedWordPaths, ServerState } from './serverState.ts'
 
 /** A long take takes its time. */
 const RESTORE_PAUSE_TIMEOUT_MS = 90_000
 
-export interface ApiServerOptions extends ApiHostHooks {
+export interface ApiServerOptions extends ApiHostHooks, EditedWordPaths {
   takesDir?: string
   /** Answers the library as it is now; asked again whenever it may have changed. */
   buildSource?: () => LibrarySource
@@ -57,6 +57,9 @@ function newServerState({
   takesDir,
   buildSource,
   restorePauseTimeoutMs = RESTORE_PAUSE_TIMEOUT_MS,
+  helpWordsPath,
+  setupWordsPath,
+  setupDraftsDir,
   ...hooks
 }: Omit<ApiServerOptions, 'routes'>) {
   finishRestore()
@@ -69,6 +72,7 @@ function newServerState({
     restoring: false,
     changesInHand: 0,
     restorePauseTimeoutMs,
+    editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(
       buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),
     ),

@@ -4,6 +4,13 @@ import type { StartupVerdict } from '../shared/startup.ts'
 import type { TakeRecorder } from '../takes/recorder.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
 
+/** Where a trial has the words edited, and what is typed of them kept, instead of in the usual places. */
+export interface EditedWordPaths {
+  helpWordsPath?: string | undefined
+  setupWordsPath?: string | undefined
+  setupDraftsDir?: string | undefined
+}
+
 /** What all requests of one started server share. */
 export interface ServerState {
   startup: StartupVerdict
@@ -16,6 +23,7 @@ export interface ServerState {
   changesInHand: number
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
+  readonly editedWords: EditedWordPaths
   readonly library: Library
   /** The list of the library as it was last sent, for the next window that asks while it's still the same. */
   listed?: { tag: string; json: Buffer }

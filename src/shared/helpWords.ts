@@ -1,7 +1,7 @@
 import { isRecord } from './isRecord.ts'
 
 /** An entry of a help section: a term, what it means, and more for whoever wants it. */
-interface HelpItem {
+export interface HelpItem {
   term: string
   text: string
   more?: string[]

@@ -1,0 +1,69 @@
+import { devToolsEnabled, testerMac } from '../../app/gates.ts'
+import {
+  HELP_EDITS_PATH,
+  helpEditingAllowed,
+  helpEditModeOn,
+  helpWordsTarget,
+  setHelpEditMode,
+} from '../../dev/helpEdits.ts'
+import { writeHelpPage, writeHelpText } from '../../dev/helpWords.ts'
+import { readHelpWords } from '../../help/bundledHelp.ts'
+import type { HelpEditMode } from '../../shared/helpEditing.ts'
+import { behindGate } from '../behindGate.ts'
+import { readFieldsIfAny } from '../bodies.ts'
+import { sendError, sendJson } from '../replies.ts'
+import type { ApiCall, Route } from '../route.ts'
+
+/** Whoever builds the app edits always, so there is nothing to switch. */
+const hasEditSwitch = () => !devToolsEnabled() && testerMac()
+
+const wordsFile = ({ server }: ApiCall) => server.editedWords.helpWordsPath ?? helpWordsTarget()
+
+function tellEditMode({ response }: ApiCall) {
+  const mode: HelpEditMode = hasEditSwitch()
+    ? { offered: true, on: helpEditModeOn(), editsPath: HELP_EDITS_PATH }
+    : { offered: false }
+  sendJson(response, 200, mode)
+}
+
+async function switchEditMode({ request, response }: ApiCall) {
+  const { on } = await readFieldsIfAny(request)
+  setHelpEditMode(on === true)
+  sendJson(response, 200, { on: helpEditModeOn() })
+}
+
+async function saveText(call: ApiCall) {
+  const { address, text } = await readFieldsIfAny(call.request)
+  if (typeof address !== 'string' || typeof text !== 'string') {
+    return sendError(call.response, 400, 'address and text must be strings')
+  }
+  if (!writeHelpText(address, text, wordsFile(call))) {
+    return sendError(call.response, 400, `No help text at ${address}`)
+  }
+  sendJson(call.response, 200, { ok: true })
+}
+
+async function savePage(call: ApiCall) {
+  const { pageId, page } = await readFieldsIfAny(call.request)
+  if (typeof pageId !== 'string') return sendError(call.response, 400, 'pageId must be a string')
+  const problem = writeHelpPage(pageId, page, wordsFile(call))
+  if (problem) return sendError(call.response, 400, problem)
+  sendJson(call.response, 200, { ok: true })
+}
+
+/** Open only where help may be edited. */
+const editing = (method: Route['method'], path: string, handle: Route['handle']): Route => ({
+  method,
+  path,
+  handle: behindGate(helpEditingAllowed, handle),
+})
+
+export const devRoutes: Route[] = [
+  { method: 'GET', path: '/api/dev/help-mode', handle: tellEditMode },
+  { method: 'POST', path: '/api/dev/help-mode', handle: behindGate(hasEditSwitch, switchEditMode) },
+  editing('GET', '/api/dev/help-text', (call) =>
+    sendJson(call.response, 200, readHelpWords(wordsFile(call))),
+  ),
+  editing('POST', '/api/dev/help-text', saveText),
+  editing('POST', '/api/dev/help-page', savePage),
+]
