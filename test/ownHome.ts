@@ -13,6 +13,7 @@ process.env.PELLUCRANE_SHARE_TMP_DIR = join(home, 'share')
 process.env.PELLUCRANE_VIDEO_DIR = join(home, 'Downloads')
 // Nor may a test write into their Keychain.
 process.env.PELLUCRANE_SHARE_KEY_FILE = join(home, 'share-key')
+process.env.PELLUCRANE_CONTENT_KEY_FILE = join(home, 'content-key')
 delete process.env.PELLUCRANE_APP
 // The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
 process.env.OMP_THREAD_LIMIT = '1'

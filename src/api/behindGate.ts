@@ -1,8 +1,9 @@
 import { sendError } from './replies.ts'
 import type { Route } from './route.ts'
 
-/** Asked before anything of the request is read. For whoever it's shut to, there is no such route. */
-export const behindGate =
-  (isOpen: () => boolean, handle: Route['handle']): Route['handle'] =>
-  (call) =>
-    isOpen() ? handle(call) : sendError(call.response, 404, 'Not found')
+/** For whoever the gate is shut to, there are no such routes. It's asked before anything of the request is read. */
+export const behindGate = (isOpen: () => boolean, routes: readonly Route[]): Route[] =>
+  routes.map((route) => ({
+    ...route,
+    handle: (call) => (isOpen() ? route.handle(call) : sendError(call.response, 404, 'Not found')),
+  }))

@@ -6,6 +6,7 @@ import { appleNotesLibraryRoutes } from './routes/appleNotesLibrary.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { containerSyncRoutes } from './routes/containerSync.ts'
 import { devRoutes } from './routes/dev.ts'
+import { devHelpPublishRoutes } from './routes/devHelpPublish.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { helpRoutes } from './routes/help.ts'
@@ -35,6 +36,7 @@ export const ROUTES: readonly Route[] = [
   ...appRoutes,
   ...helpRoutes,
   ...devRoutes,
+  ...devHelpPublishRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...setupRoutes,

@@ -19,9 +19,13 @@ export class UnreachableError extends Error {
 const PATIENCE_MS = 30_000
 
 /** Asks a server that answers in JSON, and at once. */
-export async function reach(address: string, request: RequestInit): Promise<Answer> {
+export async function reach(
+  address: string,
+  request: RequestInit,
+  patienceMs = PATIENCE_MS,
+): Promise<Answer> {
   try {
-    const reply = await fetch(address, { ...request, signal: AbortSignal.timeout(PATIENCE_MS) })
+    const reply = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) })
     const body: unknown = await reply.json().catch(() => null)
     return { ok: reply.ok, status: reply.status, fields: isRecord(body) ? body : {} }
   } catch (cause) {

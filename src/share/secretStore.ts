@@ -1,4 +1,4 @@
-import { chmodSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { ITEM_NOT_FOUND, runSecurity } from './runSecurity.ts'
 
@@ -6,6 +6,8 @@ import { ITEM_NOT_FOUND, runSecurity } from './runSecurity.ts'
 export interface SecretStore {
   read: () => Promise<string | null>
   write: (secret: string) => Promise<void>
+  /** Also when there is none. */
+  clear: () => Promise<void>
 }
 
 /** A generic password in the login Keychain. */
@@ -28,6 +30,10 @@ export function keychainSecret({ service, account, label }: KeychainItem): Secre
       const { status } = await runSecurity(['add-generic-password', '-U', ...item, '-l', label, '-w', secret])
       if (status !== 0) throw new Error(`Keychain write failed (${status})`)
     },
+    async clear() {
+      const { status } = await runSecurity(['delete-generic-password', ...item])
+      if (status !== 0 && status !== ITEM_NOT_FOUND) throw new Error(`Keychain delete failed (${status})`)
+    },
   }
 }
 
@@ -41,5 +47,8 @@ export const fileSecret = (path: string): SecretStore => ({
     writeFileSync(path, `${secret}\n`, { mode: 0o600 })
     // The mode above counts only for a new file.
     chmodSync(path, 0o600)
+  },
+  async clear() {
+    rmSync(path, { force: true })
   },
 })

@@ -51,19 +51,16 @@ async function savePage(call: ApiCall) {
   sendJson(call.response, 200, { ok: true })
 }
 
-/** Open only where help may be edited. */
-const editing = (method: Route['method'], path: string, handle: Route['handle']): Route => ({
-  method,
-  path,
-  handle: behindGate(helpEditingAllowed, handle),
-})
-
 export const devRoutes: Route[] = [
   { method: 'GET', path: '/api/dev/help-mode', handle: tellEditMode },
-  { method: 'POST', path: '/api/dev/help-mode', handle: behindGate(hasEditSwitch, switchEditMode) },
-  editing('GET', '/api/dev/help-text', (call) =>
-    sendJson(call.response, 200, readHelpWords(wordsFile(call))),
-  ),
-  editing('POST', '/api/dev/help-text', saveText),
-  editing('POST', '/api/dev/help-page', savePage),
+  ...behindGate(hasEditSwitch, [{ method: 'POST', path: '/api/dev/help-mode', handle: switchEditMode }]),
+  ...behindGate(helpEditingAllowed, [
+    {
+      method: 'GET',
+      path: '/api/dev/help-text',
+      handle: (call) => sendJson(call.response, 200, readHelpWords(wordsFile(call))),
+    },
+    { method: 'POST', path: '/api/dev/help-text', handle: saveText },
+    { method: 'POST', path: '/api/dev/help-page', handle: savePage },
+  ]),
 ]
