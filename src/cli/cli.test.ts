@@ -1,12 +1,15 @@
+import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
 import { makeCrashedIndex } from '../../test/crashedIndex.ts'
 import { useStandIns } from '../../test/standIns.ts'
+import { opsOf } from '../../test/syncOps.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { runChild } from '../runtime/runChild.ts'
+import { serializeChunk } from '../shared/syncChunk.ts'
 
 const main = fileURLToPath(new URL('../../dist/src/cli/main.js', import.meta.url))
 
@@ -63,4 +66,47 @@ test('a command that comes before the app leaves an index whole that was put bac
     const index = openWorkbenchIndex(path)
     expect(index.pragma('integrity_check', { simple: true })).toBe('ok')
     index.close()
+  }))
+
+test('a sync pass on the command line shows what each device told and what became of it', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    const env = {
+      ...process.env,
+      PELLUCRANE_HOME: folder,
+      PELLUCRANE_SYNC_CONTAINER_DEFAULT: join(folder, 'none'),
+    }
+    const sync = async (...args: string[]) => {
+      const { code, stdout } = await runChild(process.execPath, [main, 'sync:ingest', ...args], { env })
+      const lines = stdout.toString().split('\n')
+      return { code, lines: lines.filter((line) => line && !line.startsWith('{')) }
+    }
+    const [device] = (await sync()).lines
+    expect(await sync()).toEqual({
+      code: 0,
+      lines: [device, 'No sync container found. Pass --root <folder>, or set syncContainerPath.'],
+    })
+
+    const root = join(folder, 'shared')
+    const log = join(root, 'devices', 'phone:1', 'ops')
+    mkdirSync(log, { recursive: true })
+    const ops = opsOf([
+      ['08:00', 'recording.created', {}],
+      ['09:00', 'title.set', { title: 'Harbour' }],
+    ])
+    writeFileSync(join(log, '0000000000000001.ndjson'), `${serializeChunk(ops)}{}\n`)
+    writeFileSync(join(log, '0000000000000003.ndjson'), '')
+    expect(await sync('--root', root, '--nonsense')).toEqual({
+      code: 0,
+      lines: [
+        device,
+        `Container: ${root}`,
+        'Protocol version: unknown',
+        '  phone:1 — no info.json, 2 chunk(s), through seq 2 (downloading)',
+        'Ops read: 2',
+        'Chunks not yet downloaded: 1',
+        '  devices/phone:1/ops/0000000000000003.ndjson',
+        'Malformed: devices/phone:1/ops/0000000000000001.ndjson: SyncOp.id required',
+        'Ingested 1 recording(s): 0 transcript(s), 1 title(s), 0 analysis row(s), 1 label row(s).',
+      ],
+    })
   }))

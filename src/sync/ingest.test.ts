@@ -269,6 +269,7 @@ test('a memo that the phone deletes stays hidden under its name, whatever title 
   expect(mac.title()).toBe('Harbour')
   mac.pass([['11:00', 'state.resurrect']])
   expect([getRecordingState(mac.index, 'memo'), mac.title()]).toEqual(['active', 'Dock'])
+  expect(getDeletedNamesBySourceIds(mac.index, ['memo'])).toEqual(new Map())
 })
 
 test('what no device wrote changes nothing, and what nobody announced isn’t there', () => {
