@@ -2,7 +2,23 @@ import { join } from 'node:path'
 import { firstSeqFromName } from '../container/paths.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { listNdjson } from '../container/scan.ts'
+import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { isRecord } from '../shared/isRecord.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
+
+/** Beside the identity and not in the cache: a new Mac that got the home folder from a backup goes on with the same log. */
+export const LOG_END_PATH = join(WORKBENCH_HOME, 'sync-log-end.json')
+
+function seqIn(record: unknown) {
+  const seq = isRecord(record) ? record.opsThroughSeq : null
+  return Number.isSafeInteger(seq) ? Number(seq) : 0
+}
+
+/** For the time after signing in to iCloud, when the folder looks as if this Mac had never published anything. */
+export function rememberLogEnd(opsThroughSeq: number) {
+  if (opsThroughSeq > seqIn(readJsonFile(LOG_END_PATH))) replaceJsonFile(LOG_END_PATH, { opsThroughSeq })
+}
 
 export interface OwnLogEnd {
   /** No op has a higher number, whether it can be read now or not. */
@@ -13,8 +29,8 @@ export interface OwnLogEnd {
 
 /**
  * The end of what a device has published, and all from the op of one number on if that's in it. iCloud may have taken any of
- * it off this disk again, so the chunks' names and the device's own record count as well. Throws when they leave in doubt
- * what is there: an op must never get the number of another.
+ * it off this disk again, so the chunks' names, the device's own record and what is remembered here count as well. Throws
+ * when they leave in doubt what is there: an op must never get the number of another.
  */
 export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.POSITIVE_INFINITY): OwnLogEnd {
   const reader = new ContainerReader(root)
@@ -22,7 +38,7 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.P
   const folder = paths.deviceOpsDir(deviceId)
   const names = listNdjson(folder)
   const info = reader.readRecord(paths.relativeFromRoot(paths.deviceInfo(deviceId)))
-  const recordedSeq = Number.isSafeInteger(info?.opsThroughSeq) ? Number(info?.opsThroughSeq) : 0
+  const recordedSeq = seqIn(info)
 
   const opsOf = (name: string) => {
     const { status, ops, malformed } = reader.readNdjsonChunk(paths.relativeFromRoot(join(folder, name)))
@@ -46,8 +62,9 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.P
   ops.push(...copies.flatMap((name) => opsOf(name) ?? []))
   // A chunk holds at least the op it's named after, so the next one can't get its name.
   const namedSeq = numbered.at(-1)?.firstSeq ?? 0
+  const knownSeq = Math.max(recordedSeq, namedSeq, seqIn(readJsonFile(LOG_END_PATH)))
   return {
-    throughSeq: ops.reduce((max, { seq }) => Math.max(max, seq), Math.max(recordedSeq, namedSeq)),
+    throughSeq: ops.reduce((max, { seq }) => Math.max(max, seq), knownSeq),
     ops,
   }
 }

@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
@@ -14,6 +14,7 @@ import {
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { noteSetOp, recordingCreatedOp, titleSetOp } from '../shared/opBuilders.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
+import { LOG_END_PATH } from './ownLog.ts'
 import { publishOutbox } from './publish.ts'
 
 const DEVICE = 'mac:1'
@@ -25,6 +26,7 @@ let clock: MonotonicClock
 beforeEach(() => {
   root = makeTempFolder('pellucrane-shared-')
   onTestFinished(() => removeFolder(root))
+  rmSync(LOG_END_PATH, { force: true })
   index = openTestIndex()
   clock = new MonotonicClock({ filePath: join(root, 'clock.json') })
 })
@@ -96,6 +98,23 @@ test('a publish cut off before its chunk goes on, though iCloud has put the chun
   claim(1)
   expect(() => publish()).toThrow("isn't here")
   expect(countOutboxOps(index)).toBe(1)
+})
+
+test('while iCloud shows nothing of the log, new ops still get new numbers', () => {
+  queueNotes('a', 'b')
+  publish()
+  const away = join(root, 'not here yet')
+  renameSync(device(), away)
+  expect(publish()).toMatchObject({ published: 0, throughSeq: 2 })
+  queueNotes('c')
+  expect(publish()).toMatchObject({ published: 1, throughSeq: 3 })
+  const first = '0000000000000001.ndjson'
+  renameSync(join(away, 'ops', first), device('ops', first))
+  expect(publishedNotes()).toEqual([
+    [1, 'a'],
+    [2, 'b'],
+    [3, 'c'],
+  ])
 })
 
 test('a number that the other product used meanwhile doesn’t pass for an op of ours', () => {

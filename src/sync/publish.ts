@@ -15,7 +15,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { jsonText } from '../filesystem/jsonFile.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
 import { isSyncTimestamp, PAYLOAD_TIMESTAMP_FIELDS, type SyncOp } from '../shared/syncOp.ts'
-import { readOwnLogEnd, readOwnLogThroughSeq } from './ownLog.ts'
+import { readOwnLogEnd, readOwnLogThroughSeq, rememberLogEnd } from './ownLog.ts'
 
 /** A whole library that is announced crosses over in several passes. */
 const OPS_PER_PUBLISH = 500
@@ -75,6 +75,7 @@ export function publishOutbox({
 }): PublishResult {
   if (countOutboxOps(index) === 0) {
     const throughSeq = readOwnLogThroughSeq(root, deviceId)
+    rememberLogEnd(throughSeq)
     return { published: 0, confirmed: 0, requeued: 0, throughSeq, chunk: null }
   }
 
@@ -126,6 +127,7 @@ export function publishOutbox({
   const throughSeq = log.throughSeq + ops.length
   const chunk = paths.relativeFromRoot(paths.deviceOpChunk(deviceId, firstSeq))
   writer.writeFile(chunk, serializeChunk(ops))
+  rememberLogEnd(throughSeq)
   writeDeviceInfo(throughSeq)
   deleteOutboxOps(
     index,
