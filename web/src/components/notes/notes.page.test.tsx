@@ -59,7 +59,7 @@ const note = (id: string, origin: 'auto' | 'user') =>
   ({
     id,
     title: `Note ${id}`,
-    snippet: 'low tide',
+    bodyText: 'low tide',
     links: [{ targetKind: 'recording', targetId: 'A', origin, score: null }],
   }) as ApiAppleNote
 
@@ -173,13 +173,31 @@ test('only a tick of the user’s own tells the app what is lyrics', async () =>
   await expect.poll(() => server.edits).toEqual([['apple-notes/n3/lyrics', { override: 'not' }]])
 })
 
+test('a tick that is on its way is still there once all notes are shown', async () => {
+  const { server } = await openNotesSettings()
+  await userEvent.click(button('Find lyrics in Notes'))
+  const answer = server.holdNext('apple-notes/n3/lyrics')
+  await userEvent.click(page.getByRole('checkbox', { name: /^Line 3 / }))
+  await userEvent.click(button('Show all notes'))
+  server.replies['GET notes-import/candidates'] = {
+    candidates: CANDIDATES.map((known) => ({ ...known, ticked: known.noteId !== 'n3' })),
+    syncOn: true,
+    step: 50,
+  }
+  answer()
+  await expect.element(button('Show all notes')).not.toBeInTheDocument()
+  await expect.element(button(/^Import 119/)).toBeVisible()
+})
+
 test('opening Settings doesn’t ask Notes for its folders until the user wants it read', async () => {
   const { server } = await openNotesSettings({ appleNotesFolder: 'iCloud / Songs' })
   const folder = page.getByLabelText('Apple Notes folder')
   server.replies['GET apple-notes/folders'] = { folders: ['iCloud / Notes'] }
   await expect.element(folder).toHaveTextContent('All foldersiCloud / Songs')
   await expect.element(folder).toHaveValue('iCloud / Songs')
+  server.refuseNext('apple-notes/folders')
   await userEvent.click(page.getByRole('checkbox', { name: 'Enable Apple Notes sync' }))
+  await userEvent.click(button('Grant Notes access'))
   await expect.element(folder).toHaveTextContent('All foldersiCloud / NotesiCloud / Songs')
   await expect.element(folder).toHaveValue('iCloud / Songs')
 })

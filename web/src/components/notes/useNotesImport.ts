@@ -25,7 +25,7 @@ const sentence = (text: string) => (/[.!?…]$/.test(text) ? text : `${text}.`)
 
 /** Finds lyrics in Notes and makes tracks of them, so many at a time. */
 export function useNotesImport(tell: (message: Message | null) => void) {
-  const { refresh, pushUndoEntry } = useLibrary()
+  const { refresh, editsSaved, pushUndoEntry } = useLibrary()
   const [review, setReview] = useState<Review | null>(null)
   const [isFinding, setFinding] = useState(false)
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null)
@@ -35,6 +35,8 @@ export function useNotesImport(tell: (message: Message | null) => void) {
     setFinding(true)
     tell(null)
     try {
+      // What was ticked just now comes back so.
+      await editsSaved()
       const found = await fetchImportCandidates({ all })
       const ticked = found.candidates.filter((candidate) => candidate.ticked)
       setReview({

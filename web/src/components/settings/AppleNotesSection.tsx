@@ -38,7 +38,8 @@ function useNotesFolders(stored: StoredSettings) {
   const [isWanted, setWanted] = useState(listNoteFoldersOnOpen(stored))
   const [folders, setFolders] = useState<readonly string[]>([])
   useEffect(() => {
-    if (isWanted) fetchNotesFolders().then(setFolders, () => {})
+    // Notes may have refused, and is asked again once the user has let the app in.
+    if (isWanted) fetchNotesFolders().then(setFolders, () => setWanted(false))
   }, [isWanted])
   return { folders, listFolders: () => setWanted(true) }
 }
