@@ -7,8 +7,8 @@ test.each([
   ['would end in a space', 'Home', `${'a'.repeat(138)}  bcd`, `${'a'.repeat(138)}…`],
   ['begins with its title', 'The  Quay', 'The Quay \n low tide', 'low tide'],
   ['is only its title', 'The Quay', 'The Quay', ''],
-  ['has none', null, '  low\ttide ', 'low tide'],
-])('the preview of a note that %s', (_what, title, snippet, preview) => {
-  expect(notePreview({ title, snippet, bodyText: '' })).toBe(preview)
-  expect(notePreview({ title, snippet: '', bodyText: snippet })).toBe(preview)
+  ['begins with a longer word than its title', 'Home', 'Homeward bound', 'Homeward bound'],
+  ['has no title', null, '  low\ttide ', 'low tide'],
+])('the preview of a note that %s', (_what, title, bodyText, preview) => {
+  expect(notePreview({ title, bodyText })).toBe(preview)
 })

@@ -13,14 +13,10 @@ export const isSuggestedLink = ({ links }: Pick<ApiAppleNote, 'links'>, recordin
       targetKind === 'recording' && targetId === recordingId && origin === 'auto',
   )
 
-/** How the note goes on after its title, on one line. */
-export function notePreview({
-  title,
-  snippet,
-  bodyText,
-}: Pick<ApiAppleNote, 'title' | 'snippet' | 'bodyText'>) {
-  const text = onOneLine(snippet || bodyText)
+/** How the note goes on after its title, on one line. Behind a long title, the snippet has little of that. */
+export function notePreview({ title, bodyText }: Pick<ApiAppleNote, 'title' | 'bodyText'>) {
+  const text = onOneLine(bodyText)
   const name = onOneLine(title ?? '')
-  const words = text.startsWith(name) ? text.slice(name.length).trimStart() : text
+  const words = `${text} `.startsWith(`${name} `) ? text.slice(name.length).trimStart() : text
   return words.length > PREVIEW_CHARS ? `${cutText(words, PREVIEW_CHARS - 1).trimEnd()}…` : words
 }
