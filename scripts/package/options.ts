@@ -26,7 +26,7 @@ export function packagingOptions(
     files: [
       ...common.files,
       ...(isPro ? [] : ['!dist/src/pro/**']),
-      { from: 'web/src/data', to: 'dist/web/src/data', filter: 'help.json' },
+      { from: 'web/src/data', to: 'dist/web/src/data', filter: '*.json' },
       { from: `${additions}/app`, to: '.', filter: '**/*' },
     ],
     extraResources: [{ from: `${additions}/resources`, to: '.' }],

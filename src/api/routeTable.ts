@@ -7,6 +7,7 @@ import { clipRoutes } from './routes/clips.ts'
 import { containerSyncRoutes } from './routes/containerSync.ts'
 import { devRoutes } from './routes/dev.ts'
 import { devHelpPublishRoutes } from './routes/devHelpPublish.ts'
+import { devSetupWordsRoutes } from './routes/devSetupWords.ts'
 import { editRoutes } from './routes/edits.ts'
 import { groupRoutes } from './routes/groups.ts'
 import { helpRoutes } from './routes/help.ts'
@@ -37,6 +38,7 @@ export const ROUTES: readonly Route[] = [
   ...helpRoutes,
   ...devRoutes,
   ...devHelpPublishRoutes,
+  ...devSetupWordsRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...setupRoutes,

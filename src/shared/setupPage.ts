@@ -57,10 +57,18 @@ export const CLOSE = /^:::\s*$/
 export const HEADING = /^##\s+(.*)$/s
 export const BULLET = /^- (.*)$/s
 
+/** What the window puts a value in for. */
+export const PLACEHOLDER = /\{(\w+)\}/g
+/** [Like this]: whoever shows it knows where it leads. */
+export const LINK = /\[([^\]]+)\]/g
+
+export interface SetupPagePlaces {
+  markers: readonly string[]
+  fences: readonly string[]
+}
+
 /** The controls and the states that each page has a place for. */
-export const SETUP_PAGES: Readonly<
-  Record<string, { markers: readonly string[]; fences: readonly string[] }>
-> = {
+export const SETUP_PAGES: Readonly<Record<string, SetupPagePlaces>> = {
   voiceMemos: { markers: ['access'], fences: ['ask', 'blocked'] },
   notes: { markers: ['notes'], fences: [] },
   name: { markers: ['profile', 'terms'], fences: [] },

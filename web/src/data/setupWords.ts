@@ -1,5 +1,5 @@
 import type { SetupWords } from '#shared/setupEditing.ts'
-import { welcomePageTitle } from '#shared/setupPage.ts'
+import { LINK, PLACEHOLDER, welcomePageTitle } from '#shared/setupPage.ts'
 import { helpPlainText } from './inlineMarks.ts'
 import builtIn from './setup.json'
 
@@ -13,7 +13,7 @@ export const SETUP_WORDS: SetupWords = builtIn
 
 /** A placeholder without a value stays as written. */
 export const fillSetup = (text: string, vars: SetupVars = {}) =>
-  text.replace(/\{(\w+)\}/g, (whole, name) => (Object.hasOwn(vars, name) ? String(vars[name]) : whole))
+  text.replace(PLACEHOLDER, (whole, name) => (Object.hasOwn(vars, name) ? String(vars[name]) : whole))
 
 /** An edited copy may be older than a text: it takes from the built-in words what it lacks. */
 const findText = (words: SetupWords, section: string, key: string) =>
@@ -32,9 +32,7 @@ export function setupStepTitle(words: SetupWords, step: string) {
 
 export type SetupPart = { text: string } | { link: string; index: number }
 
-const LINK = /\[([^\]]+)\]/g
-
-/** Cuts a text at its links, which are written [like this]. Whoever shows it knows where each one leads. */
+/** Cuts a text at its links, in their order. */
 export function setupParts(text: string) {
   const parts: SetupPart[] = []
   let from = 0
