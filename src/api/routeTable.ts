@@ -6,6 +6,7 @@ import { appleNotesLibraryRoutes } from './routes/appleNotesLibrary.ts'
 import { clipRoutes } from './routes/clips.ts'
 import { containerSyncRoutes } from './routes/containerSync.ts'
 import { devRoutes } from './routes/dev.ts'
+import { devBuildRoutes } from './routes/devBuild.ts'
 import { devHelpPublishRoutes } from './routes/devHelpPublish.ts'
 import { devSetupWordsRoutes } from './routes/devSetupWords.ts'
 import { editRoutes } from './routes/edits.ts'
@@ -39,6 +40,7 @@ export const ROUTES: readonly Route[] = [
   ...devRoutes,
   ...devHelpPublishRoutes,
   ...devSetupWordsRoutes,
+  ...devBuildRoutes,
   ...microphoneRoutes,
   ...settingsRoutes,
   ...setupRoutes,
