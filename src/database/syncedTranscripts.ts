@@ -4,6 +4,7 @@ import { syncCategoryTags } from './labels.ts'
 import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
 import { getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
+import { hasWordsBehind } from './userTranscripts.ts'
 
 type Originals = Pick<TranscriptRow, 'originalText' | 'originalSegments'>
 
@@ -11,12 +12,19 @@ export type SyncedTranscript = Omit<TranscriptRow, keyof Originals | 'words'> & 
   [Field in keyof Originals | 'words']?: TranscriptRow[Field] | undefined
 }
 
+/** An earlier edit is none of the machine's: it would come back when the user takes the later one away. */
+function heardBehind(stored: TranscriptRow | null): Originals | null {
+  if (!stored) return null
+  if (!stored.userEdited) return { originalText: stored.text, originalSegments: stored.segments }
+  return hasWordsBehind(stored) ? stored : null
+}
+
 /** Peers don't always send the machine's words behind a user's edit; those stored here are the next best. */
 function originalsOf(row: SyncedTranscript, stored: TranscriptRow | null): Originals {
-  const behind = row.userEdited ? stored : null
+  const behind = row.userEdited ? heardBehind(stored) : null
   return {
-    originalText: row.originalText ?? behind?.originalText ?? behind?.text ?? row.text,
-    originalSegments: row.originalSegments ?? behind?.originalSegments ?? behind?.segments ?? row.segments,
+    originalText: row.originalText ?? behind?.originalText ?? row.text,
+    originalSegments: row.originalSegments ?? behind?.originalSegments ?? row.segments,
   }
 }
 

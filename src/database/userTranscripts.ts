@@ -72,7 +72,7 @@ export const updateUserTranscript = (
   })
 
 /** Whether something heard stands behind the user's words. Those typed where there was nothing exist nowhere else. */
-const hasWordsBehind = (row: TranscriptRow) =>
+export const hasWordsBehind = (row: TranscriptRow) =>
   !isUserWrittenTranscript(row) &&
   Boolean(row.originalText?.trim()) &&
   // What came from another device without any is its own original.

@@ -11,7 +11,11 @@ import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outb
 import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
-import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
+import {
+  clearUserTranscript,
+  resetUserTranscript,
+  updateUserTranscript,
+} from '../database/userTranscripts.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { type IngestOptions, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
 
@@ -231,6 +235,13 @@ test('what the user takes back on the phone goes here as well, with what this Ma
     ['10:00', 'transcript.revert'],
   ])
   expect([mac.title(), mac.words()]).toEqual(['by machine', 'heard'])
+})
+
+test('words that were edited twice on the phone have no older edit behind them', () => {
+  const mac = macWith()
+  mac.pass([['09:00', 'transcript.set', wrote('one')]])
+  mac.pass([['10:00', 'transcript.set', wrote('two')]])
+  expect(resetUserTranscript(mac.index, mac.id).text).toBe('two')
 })
 
 test('a title that nobody but the user gave goes with it, and a machine may find one', () => {
