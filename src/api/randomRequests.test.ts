@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { seededRandom } from '../../scripts/sample-library/random.ts'
@@ -9,6 +9,7 @@ import { wavHeader } from '../audio/floatWav.ts'
 import { isInside } from '../filesystem/inside.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
+import { sourceWordsPath } from '../filesystem/wordFiles.ts'
 import { ROUTES } from './routeTable.ts'
 import { WEB_DIST_DIR } from './staticFiles.ts'
 
@@ -25,8 +26,11 @@ const UNREADABLE =
   /^(URI malformed|Invalid URL|.*JSON.*|.*"No Voice Memos source found".*|.*only available on macOS.*)$/s
 
 const ROOT = repoRoot(import.meta.url)
-/** Which version this is, is read from these. */
-const ABOUT_THE_APP = ['package.json', 'dist/build-info.json'].map((name) => join(ROOT, name))
+/** Which version this is, and which words it shipped with, is read from these. */
+const ABOUT_THE_APP = [
+  ...['package.json', 'dist/build-info.json'].map((name) => join(ROOT, name)),
+  ...[sourceWordsPath('help'), sourceWordsPath('setup')],
+]
 const isTheApps = (path: string) =>
   isInside(WORKBENCH_HOME, path) || isInside(WEB_DIST_DIR, path) || ABOUT_THE_APP.includes(path)
 
@@ -49,9 +53,17 @@ test('whatever is asked, the server answers as told and goes on', {
   mkdirSync(WORKBENCH_HOME, { recursive: true })
   const sound = new Uint8Array(16_000)
   writeFileSync(audio, Buffer.concat([wavHeader({ sampleRate: 8000, channels: 1 }, sound.length), sound]))
+  // The checkout's own words are for people to edit.
+  const [helpWordsPath, setupWordsPath] = (['help', 'setup'] as const).map((name) => {
+    const path = join(WORKBENCH_HOME, 'words', `${name}.json`)
+    cpSync(sourceWordsPath(name), path)
+    return path
+  })
   const ids = ['memo-1', 'take:2', 'a/b', 'é %']
   const { port, ask } = await startTestServer({
     recordings: ids.map((id) => recordingOf(id, { resolvedBackupPath: audio, fileSizeBytes: 16_044 })),
+    helpWordsPath,
+    setupWordsPath,
   })
   const opened = noteOpenedFiles()
   const faults: string[] = []
