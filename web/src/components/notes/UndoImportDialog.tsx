@@ -1,4 +1,4 @@
-import { useEffect, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
 import type { ImportBatchChanges } from '#shared/notesImport.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { Button } from '../controls/Button.tsx'
@@ -10,6 +10,11 @@ interface UndoImportDialogProps {
   isBusy: boolean
   onUndo: (removeChanged: boolean) => void
   onClose: () => void
+}
+
+/** A key that is held down a little too long has answered one question, not the next as well. */
+const answerOnce = (event: KeyboardEvent) => {
+  if (event.repeat && event.key === 'Enter') event.preventDefault()
 }
 
 /** Asks before an import is taken back, and twice before what the user has changed since goes with it. */
@@ -51,6 +56,7 @@ export function UndoImportDialog({ changes, isBusy, onUndo, onClose }: UndoImpor
             <Button
               look={isSure ? 'danger' : 'plain'}
               disabled={isBusy}
+              onKeyDown={answerOnce}
               onClick={(event) => {
                 // A double click has asked once.
                 if (isSecondPress(event)) return
@@ -66,6 +72,7 @@ export function UndoImportDialog({ changes, isBusy, onUndo, onClose }: UndoImpor
               ref={main}
               look="main"
               disabled={isBusy}
+              onKeyDown={answerOnce}
               onClick={(event) => !isSecondPress(event) && onUndo(false)}
             >
               {removeUnchanged}

@@ -162,6 +162,36 @@ test.each(['stopped', 'failed'])('what a %s import hasn’t reached stays to be 
   expect(steps()).toHaveLength(how === 'failed' ? 2 : 1)
 })
 
+test('an import is taken back with the user’s changes only when that was asked twice', async () => {
+  const { server } = await openWindow()
+  const track = (noteId: string, change: string) => ({
+    sourceId: `note:${noteId}`,
+    noteId,
+    title: `Song ${noteId}`,
+    changes: [change],
+  })
+  server.replies['GET notes-import/batches'] = {
+    batches: [{ batchId: 'b', createdAt: '2026-03-05T12:00:00.000Z', count: 3, undoneAt: null, live: 3 }],
+  }
+  server.replies['GET notes-import/batches/b/changes'] = {
+    unchanged: ['note:1'],
+    changed: [track('2', 'text edited'), track('3', 'recorded on')],
+  }
+  server.replies['POST notes-import/batches/b/undo'] = { removed: ['note:1', 'note:2'], kept: ['note:3'] }
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByRole('tab', { name: 'Sync' }))
+  await userEvent.click(button('Undo import'))
+  await expect.element(button('Keep these 2')).toHaveFocus()
+  await expect.element(page.getByText('Song 2: text edited')).toBeVisible()
+  // To the button before, where a finger rests on the key.
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Enter>9/}')
+  await expect.element(page.getByText('Remove 1 tracks with your changes?')).toBeVisible()
+  expect(server.edits).toEqual([])
+  await userEvent.keyboard('{Enter}')
+  await expect.element(page.getByText('Removed 2 imported tracks; kept 1.')).toBeVisible()
+  expect(server.edits).toEqual([['notes-import/batches/b/undo', { removeChanged: true }]])
+})
+
 test('only a tick of the user’s own tells the app what is lyrics', async () => {
   const { server } = await openNotesSettings()
   await userEvent.click(button('Find lyrics in Notes'))
