@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { copyFile } from 'node:fs/promises'
 import { basename, join } from 'node:path'
 import { attachToNote, type WrittenOutcome } from '../apple-notes/writeNote.ts'
@@ -24,6 +25,12 @@ async function findAudio(library: Library, recording: VoiceMemoRecord) {
   } catch (error) {
     return { path: null, reason: 'audio_unresolved', error: errorMessage(error) }
   }
+}
+
+export async function hasNoteAudio({ library }: ServerState, sourceId: string) {
+  const recording = await library.findWhole(sourceId)
+  const found = recording && (await findAudio(library, recording))
+  return Boolean(found?.path && existsSync(found.path))
 }
 
 /** What came of attaching the file from where it was made, and from the Downloads folder when Notes refused that. */

@@ -9,8 +9,8 @@ export interface ExportedNote {
   contentHash: string
   /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
   wordsHash: string | null
-  /** How many attachments the app gave it. Any more are the user's. */
-  attachments: number
+  /** What Notes calls the sound that the app attached; empty where it attached none. Any other attachment is the user's. */
+  soundName: string
   exportedAt: string
 }
 
@@ -26,7 +26,7 @@ function prepareTable(index: WritableIndex) {
   )
   addMissingColumns(index, 'lyric_note_exports', {
     words_hash: 'TEXT',
-    attachments: 'INTEGER NOT NULL DEFAULT 0',
+    sound_name: "TEXT NOT NULL DEFAULT ''",
   })
 }
 
@@ -34,8 +34,8 @@ export function getExportedNote(index: WritableIndex, sourceId: string) {
   prepareTable(index)
   const row = index
     .prepare<[string], ExportedNote>(
-      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash, attachments,
-         exported_at AS exportedAt
+      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash,
+         sound_name AS soundName, exported_at AS exportedAt
        FROM lyric_note_exports WHERE source_id = ?`,
     )
     .get(sourceId)
@@ -51,15 +51,13 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
   prepareTable(index)
   index
     .prepare(
-      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, attachments, exported_at)
-       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @attachments, @exportedAt)`,
+      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, sound_name, exported_at)
+       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @soundName, @exportedAt)`,
     )
     .run({ sourceId, ...note })
 }
 
-export function addExportedAttachments(index: WritableIndex, noteId: string, added: number) {
+export function setExportedSound(index: WritableIndex, noteId: string, soundName: string) {
   prepareTable(index)
-  index
-    .prepare('UPDATE lyric_note_exports SET attachments = attachments + ? WHERE note_id = ?')
-    .run(added, noteId)
+  index.prepare('UPDATE lyric_note_exports SET sound_name = ? WHERE note_id = ?').run(soundName, noteId)
 }

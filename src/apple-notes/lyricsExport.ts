@@ -3,7 +3,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { LyricsExportStatus } from '../shared/notesExport.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
-import { type LyricNoteItem, listExportFolder, writeNoteForSource } from './writeNote.ts'
+import { type LyricNoteItem, listExportFolder, type WrittenOutcome, writeNoteForSource } from './writeNote.ts'
 
 const IDLE: LyricsExportStatus = {
   state: 'idle',
@@ -26,20 +26,24 @@ export const isLyricsExportRunning = () => status.state === 'running'
 interface LyricsExport {
   loadItems: () => Promise<readonly LyricNoteItem[]>
   withIndex: WithIndex
+  hasSound: (sourceId: string) => Promise<boolean>
+  /** Attaches the track's sound to its note. */
+  sendSound: (item: LyricNoteItem, written: WrittenOutcome) => Promise<unknown>
 }
 
 /** Notes takes no more from the app: every further note would fail the same way. */
 const isRefusal = (error: unknown) => error instanceof AppleNotesAutomationError && error.code !== 'failed'
 
-async function writeAll({ loadItems, withIndex }: LyricsExport) {
+async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExport) {
   const items = await loadItems()
   status.total = items.length
   // Before the first note, so that a refusal comes before anything is written.
   const listing = await listExportFolder()
   for (const item of items) {
     try {
-      const { outcome } = await writeNoteForSource(withIndex, listing, item)
-      status[outcome]++
+      const written = await writeNoteForSource(withIndex, listing, item, { hasSound })
+      if (written.tookSound) await sendSound(item, written)
+      status[written.outcome]++
     } catch (error) {
       if (isRefusal(error)) throw error
       status.failed++

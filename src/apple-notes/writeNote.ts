@@ -3,11 +3,11 @@ import type { WithIndex } from '../database/withIndex.ts'
 import { takeTurns } from '../runtime/takeTurns.ts'
 import type { NoteOutcome } from '../shared/notesExport.ts'
 import {
-  addExportedAttachments,
   type ExportedNote,
   getExportedNote,
   listExportedNoteIds,
   setExportedNote,
+  setExportedSound,
 } from './exportedNotes.ts'
 import { htmlToPlainText } from './noteText.ts'
 import type { NoteHtml } from './trackNoteHtml.ts'
@@ -24,6 +24,15 @@ export interface LyricNoteItem extends NoteHtml {
 export interface WrittenOutcome {
   outcome: NoteOutcome
   noteId: string
+  /** The new words took the track's sound out of the note. */
+  tookSound?: boolean
+}
+
+interface WriteOptions {
+  /** The track's sound can be attached again. Where it can't, the note may hold the last there is of it. */
+  hasSound: (sourceId: string) => Promise<boolean>
+  /** Lines that must be in the note, whatever else the user has changed there. */
+  mustHold?: readonly string[]
 }
 
 /** What stood in the app's folder when Notes was asked. */
@@ -37,7 +46,8 @@ const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
 export const noteContentHash = (html: string) => sha256(html)
 
 /** Notes has its own ways with blanks, and puts a sign into the text for everything that is attached. */
-const wordsHash = (text: string) => sha256(text.normalize().replace(/[\s\ufffc]+/g, ''))
+const withoutBlanks = (text: string) => text.normalize().replace(/[\s\ufffc]+/g, '')
+const wordsHash = (text: string) => sha256(withoutBlanks(text))
 
 export async function listExportFolder(): Promise<FolderListing> {
   const askedAt = new Date().toISOString()
@@ -51,10 +61,16 @@ const inNotesTurn = takeTurns()
  * A new body would take along what the user wrote into the note, and the photo or the recording they put there. The new words
  * are there already when the app was killed before Notes answered.
  */
-async function isAsWritten({ noteId, wordsHash: written, attachments }: ExportedNote, newWords: string) {
+async function isAsWritten({ noteId, wordsHash: written, soundName }: ExportedNote, newWords: string) {
   if (written === null) return true
-  const now = await appleNotesWriter.read(noteId)
-  return [written, newWords].includes(wordsHash(now.text)) && now.attachments <= attachments
+  const { text, attachments } = await appleNotesWriter.read(noteId)
+  return [written, newWords].includes(wordsHash(text)) && attachments.every((name) => name === soundName)
+}
+
+async function holdsWords(noteId: string, words: readonly string[]) {
+  if (words.length === 0) return true
+  const text = withoutBlanks((await appleNotesWriter.read(noteId)).text)
+  return words.every((line) => text.includes(withoutBlanks(line)))
 }
 
 /** The note that was being made when the app was killed, or when Notes took too long to answer. */
@@ -87,7 +103,7 @@ async function findNote(
   // Written since the folder was listed, a note is there all the same.
   if (stored) return ids.has(stored.noteId) || stored.exportedAt > askedAt ? stored : null
   return ids.has(adoptNoteId)
-    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, attachments: 0, exportedAt: '' }
+    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, soundName: '', exportedAt: '' }
     : null
 }
 
@@ -95,7 +111,12 @@ async function findNote(
  * Brings the one note of its source up to date: in place while it's in the app's folder, else as a new one. A note to which
  * the user has added something is theirs from then on. The index is never held open while Notes takes its time.
  */
-export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing, item: LyricNoteItem) =>
+export const writeNoteForSource = (
+  withIndex: WithIndex,
+  listing: FolderListing,
+  item: LyricNoteItem,
+  { hasSound, mustHold = [] }: WriteOptions,
+) =>
   inNotesTurn(async (): Promise<WrittenOutcome> => {
     const { sourceId, html, contentHash } = item
     const words = wordsHash(htmlToPlainText(html))
@@ -106,17 +127,21 @@ export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing,
           noteId,
           contentHash,
           wordsHash: words,
-          attachments: 0,
+          soundName: '',
           exportedAt,
         }),
       )
     }
     const known = await findNote(withIndex, listing, item)
-    if (known?.contentHash === contentHash) return { outcome: 'unchanged', noteId: known.noteId }
-    if (known && (await isAsWritten(known, words))) {
-      const { id } = await appleNotesWriter.update(known.noteId, html)
-      remember(id)
-      return { outcome: 'updated', noteId: id }
+    if (known?.contentHash === contentHash) {
+      if (await holdsWords(known.noteId, mustHold)) return { outcome: 'unchanged', noteId: known.noteId }
+    } else if (known && (await isAsWritten(known, words))) {
+      const tookSound = known.soundName !== ''
+      if (!tookSound || (await hasSound(sourceId))) {
+        const { id } = await appleNotesWriter.update(known.noteId, html)
+        remember(id)
+        return { outcome: 'updated', noteId: id, tookSound }
+      }
     }
     remember('')
     const { id } = await appleNotesWriter.create(html)
@@ -128,6 +153,7 @@ export const writeNoteForSource = (withIndex: WithIndex, listing: FolderListing,
 export const attachToNote = (withIndex: WithIndex, noteId: string, audioPath: string, onlyIfNone: boolean) =>
   inNotesTurn(async () => {
     const result = await appleNotesWriter.attachAudio(noteId, audioPath, { onlyIfNone })
-    withIndex((index) => addExportedAttachments(index, noteId, result.final - result.before))
+    const { name } = result
+    if (name) withIndex((index) => setExportedSound(index, noteId, name))
     return result
   })

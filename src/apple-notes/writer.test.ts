@@ -36,7 +36,7 @@ test('sound is attached once', async () => {
   writeFileSync(sound, 'sound')
   const { id } = await create('<h1>Quay</h1>')
   const first = await attachAudio(id, sound, { onlyIfNone: true })
-  expect(first).toEqual({ before: 0, after: 2, final: 1, tries: 1, via: 'id' })
+  expect(first).toEqual({ before: 0, after: 2, final: 1, tries: 1, via: 'id', name: 'Quay.m4a' })
   expect(await attachAudio(id, sound, { onlyIfNone: true })).toMatchObject({ already: true, final: 1 })
   // Among several it can't be told which one is new.
   expect(attachedOnce(first)).toBe(true)

@@ -30,6 +30,8 @@ export interface AttachAudioResult {
   already?: true
   /** Notes didn't take the file, and nothing was added. */
   refused?: string
+  /** What Notes calls the one that was added, where there was none before. */
+  name?: string
 }
 
 const ANSWER_CHARS = 120
@@ -85,7 +87,8 @@ export function parseAttachedAudio(stdout: string): AttachAudioResult {
       kind === 'already' ? { already: true as const } : { refused: `${textFrom(5)} (${fields[4]})` }
     return { before, after: before, final: before, ...foundAt(2), ...told }
   }
-  return { before: count(0), after: count(1), final: count(2), ...foundAt(3) }
+  const name = textFrom(5)
+  return { before: count(0), after: count(1), final: count(2), ...foundAt(3), ...(name && { name }) }
 }
 
 /** One copy came along, and nothing else changed. */
@@ -110,8 +113,8 @@ export const appleNotesWriter = {
     const answer = await runAppleScript(READ_COPY_SCRIPT, [noteId], {
       action: 'read the copy in Apple Notes',
     })
-    const [attachments, ...lines] = linesOf(answer)
-    return { attachments: Number(attachments), text: lines.join('\n') }
+    const [attached = '', ...lines] = linesOf(answer)
+    return { attachments: attached.split('\t').slice(1), text: lines.join('\n') }
   },
 
   /** Notes names the note after the first line of its body. */

@@ -165,21 +165,26 @@ on run argv
 			end repeat
 		end if
 		set countFinal to count of attachments of foundNote
+		set attachedName to ""
+		try
+			if countBefore is 0 then set attachedName to name of attachment 1 of foundNote
+		end try
 	end tell
-	return my joined({countBefore, countAfter, countFinal, tries, foundBy})
+	return my joined({countBefore, countAfter, countFinal, tries, foundBy, attachedName})
 end run
 `
 
-/** Takes the note's id. Answers how many attachments it has, and on the next lines its text. */
+/** Takes the note's id. Answers how many attachments it has, with their names, and on the next lines its text. */
 export const READ_COPY_SCRIPT = `-- read-copy
 on run argv
 	set noteId to item 1 of argv
 	tell application "Notes"
 		set foundNote to note id noteId
-		set countNow to count of attachments of foundNote
+		set attachedNames to (name of attachments of foundNote) as list
 		set textNow to plaintext of foundNote
 	end tell
-	return (countNow as text) & linefeed & textNow
+	set AppleScript's text item delimiters to tab
+	return (({count of attachedNames} & attachedNames) as text) & linefeed & textNow
 end run
 `
 

@@ -85,13 +85,14 @@ const SCRIPTS = {
     copyFileSync(path, file)
     // Notes adds it twice. Where there was none before, the script takes one of them away again.
     attachments.push(...Array(before ? 2 : 1).fill({ name: basename(path), file }))
-    return [before, before + 2, attachments.length, 1, 'id'].join('\t')
+    return [before, before + 2, attachments.length, 1, 'id', before ? '' : basename(path)].join('\t')
   },
 
   'read-copy'(id) {
     const place = placeOf(id)
     if (!place) fail(`Can’t get note id "${id}".`, -1728)
-    return `${place.note.attachments?.length ?? 0}\n${textOf(place.note)}`
+    const names = (place.note.attachments ?? []).map(({ name }) => name)
+    return `${[names.length, ...names].join('\t')}\n${textOf(place.note)}`
   },
 
   'list-copy-ids': (folderName) =>

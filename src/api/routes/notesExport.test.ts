@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
@@ -67,10 +67,14 @@ test('a track has one note, whichever way its words go there, and the sound is i
   expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged', audio: 'unchanged' } })
   expect(await exportAll()).toMatchObject({ state: 'done', total: 1, unchanged: 1 })
 
+  // New words take the sound away, and Notes can't read from everywhere.
+  updateUserTitle(index, 'Quay', 'Quay / day')
+  expect(await exportAll()).toMatchObject({ updated: 1, error: null })
+  expect(held()).toMatchObject([{ attachments: [{ name: 'Quay - day.m4a' }] }])
+  writeFileSync(join(state, 'notes.reads'), '/nowhere')
   updateUserTitle(index, 'Quay', 'Quay / night')
   expect(await exportAll()).toMatchObject({ updated: 1, error: null })
   expect(held()).toMatchObject([{ name: 'Quay / night', attachments: [] }])
-  // The new words took the sound away, and Notes can't read from everywhere.
   writeFileSync(join(state, 'notes.reads'), process.env.PELLUCRANE_VIDEO_DIR ?? '')
   expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged', audio: 'attached' } })
   expect(held()).toMatchObject([{ attachments: [{ name: 'Quay - night.m4a' }] }])
@@ -113,15 +117,39 @@ test('what the user writes into a sent note stays, and a note that Notes made un
   expect(held()).toMatchObject([written, { id: 'late', name: 'Bell' }])
 })
 
-test('a recording that the user made in a sent note stays there', async () => {
-  const { index, hold, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
+test.each(['beside', 'in place of'])(
+  'a recording that the user made in a sent note, %s the one there, stays',
+  async (where) => {
+    const { index, hold, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
+    await sendNote('Quay')
+    const [sent] = held()
+    const left = where === 'beside' ? (sent?.attachments ?? []) : []
+    const recordedIn = { ...sent, attachments: [...left, { name: 'New Recording.m4a' }] }
+    hold(ownAnd(recordedIn))
+    updateUserTitle(index, 'Quay', 'Pier')
+    expect(await exportAll()).toMatchObject({ created: 1, updated: 0 })
+    expect(held()).toMatchObject([{ name: 'Pier' }, recordedIn])
+  },
+)
+
+test('a sent recording stays in Notes when it is nowhere else any more', async () => {
+  const { index, state, held, sendNote } = await startSung(useNotes(OWN_ALONE))
   await sendNote('Quay')
   const [sent] = held()
-  const recordedIn = { ...sent, attachments: [...(sent?.attachments ?? []), { name: 'New Recording.m4a' }] }
-  hold(ownAnd(recordedIn))
+  rmSync(join(state, 'take.m4a'))
   updateUserTitle(index, 'Quay', 'Pier')
-  expect(await exportAll()).toMatchObject({ created: 1, updated: 0 })
-  expect(held()).toMatchObject([{ name: 'Pier' }, recordedIn])
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'created', audio: 'failed' } })
+  expect(held()).toMatchObject([{ name: 'Pier' }, sent ?? {}])
+})
+
+test('a track whose words are gone from its note is sent anew, not called sent', async () => {
+  const { held, hold, sendNote } = await startSung(useNotes(OWN_ALONE))
+  await sendNote('Quay')
+  const [sent] = held()
+  const emptied = { ...sent, body: '<h1>Quay</h1><div>Call Ida</div>' }
+  hold(ownAnd(emptied))
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'created', audio: 'attached' } })
+  expect(held()).toMatchObject([{ body: expect.stringContaining('Low tide') }, emptied])
 })
 
 test('a note that was edited here goes beside the user’s own, whatever happens to the two in Notes', async () => {
@@ -152,7 +180,12 @@ test('a restore waits for an export, of which there is one at a time', async () 
   const loading = new Promise<[]>((resolve) => {
     endLoading = () => resolve([])
   })
-  startLyricsExport({ loadItems: () => loading, withIndex })
+  startLyricsExport({
+    loadItems: () => loading,
+    withIndex,
+    hasSound: async () => false,
+    sendSound: async () => {},
+  })
   const running = { state: 'running', total: 0, errorCode: null }
   expect(await send('POST', '/api/notes/export-lyrics')).toMatchObject({ status: 202, body: running })
   const error = 'Wait for the export to Apple Notes to finish (or cancel it), then restore.'

@@ -14,7 +14,8 @@ import { forRecording } from '../forRecording.ts'
 import { loadLyricNoteItems } from '../loadLyricNoteItems.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
-import { sendNoteAudio } from '../sendNoteAudio.ts'
+import { hasNoteAudio, sendNoteAudio } from '../sendNoteAudio.ts'
+import type { ServerState } from '../serverState.ts'
 
 /** The title that the window shows, which may be another than the saved one; null for a body that can't be read. */
 async function readTitle({ request }: ApiCall) {
@@ -55,23 +56,32 @@ const sendToNotes = forRecording(async (call, recording) => {
   )
   const listing = await listExportFolder()
   const item = { sourceId, title, html, contentHash: noteContentHash(html) }
-  const written = await writeNoteForSource(server.withIndex, listing, item)
+  const written = await writeNoteForSource(server.withIndex, listing, item, {
+    hasSound: (id) => hasNoteAudio(server, id),
+    mustHold: transcript.segments.map(({ text }) => text),
+  })
   const audio = await sendNoteAudio(server, recording, written, title)
   const reply: NoteExportReply = { ok: true, noteTitle: title, outcome: written.outcome, ...audio }
   sendJson(response, 200, reply)
 })
+
+const exportAll = (server: ServerState) =>
+  startLyricsExport({
+    loadItems: () => loadLyricNoteItems(server),
+    withIndex: server.withIndex,
+    hasSound: (id) => hasNoteAudio(server, id),
+    async sendSound({ sourceId, title }, written) {
+      const recording = await server.library.findWhole(sourceId)
+      if (recording) await sendNoteAudio(server, recording, written, title)
+    },
+  })
 
 export const notesExportRoutes: Route[] = [
   { method: 'POST', path: '/api/recordings/:id/export-note', handle: answerNotesFailures(sendToNotes) },
   {
     method: 'POST',
     path: '/api/notes/export-lyrics',
-    handle: ({ server, response }) =>
-      sendJson(
-        response,
-        202,
-        startLyricsExport({ loadItems: () => loadLyricNoteItems(server), withIndex: server.withIndex }),
-      ),
+    handle: ({ server, response }) => sendJson(response, 202, exportAll(server)),
   },
   {
     method: 'GET',
