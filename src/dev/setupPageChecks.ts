@@ -65,18 +65,18 @@ function fencesProblem(text: string, fences: readonly string[]) {
   const opened: string[] = []
   let open: string | null = null
   for (const line of lines.slice(1).filter(isFenceLine)) {
-    const name = OPEN_ANY.exec(line)?.[1]
-    if (name === undefined ? !CLOSE.test(line) : !fences.includes(name)) {
-      return `${quoted(line)} isn’t a fence here: use ${openings.join(', ')} or :::`
-    }
-    if (name === undefined) {
+    if (CLOSE.test(line)) {
       if (open === null) return `A ::: closes nothing (is its ${openings.join(' or ')} line missing?)`
       open = null
-    } else {
-      if (open !== null) return `${openingOf(name)} is inside ${openingOf(open)}; close it with ::: first`
-      open = name
-      opened.push(name)
+      continue
     }
+    const name = OPEN_ANY.exec(line)?.[1]
+    if (name === undefined || !fences.includes(name)) {
+      return `${quoted(line)} isn’t a fence here: use ${openings.join(', ')} or :::`
+    }
+    if (open !== null) return `${openingOf(name)} is inside ${openingOf(open)}; close it with ::: first`
+    open = name
+    opened.push(name)
   }
   if (open !== null) return `${openingOf(open)} isn’t closed with :::`
   return firstProblem(fences, (fence) => {

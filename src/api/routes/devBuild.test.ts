@@ -11,7 +11,7 @@ import { WORKBENCH_MODELS_DIR } from '../../filesystem/paths.ts'
 import { repoRoot } from '../../filesystem/repoRoot.ts'
 import { makeTempFolder, removeFolder } from '../../filesystem/tempFolder.ts'
 
-// A tester's Mac is marked in the user's own home folder, which is read when the first module loads.
+// The mark of a tester's Mac lies in the user's own home folder, whose place is fixed when the gates are loaded.
 vi.hoisted(() => {
   process.env.HOME = process.env.PELLUCRANE_HOME
 })

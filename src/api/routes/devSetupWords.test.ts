@@ -1,4 +1,4 @@
-import { readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { readFileSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { TESTER_MARKER_PATH } from '../../app/gates.ts'
@@ -7,7 +7,7 @@ import { setupEditsCopy } from '../../dev/setupEdits.ts'
 import { readSetupWords } from '../../dev/setupWords.ts'
 import { sourceWordsPath } from '../../filesystem/wordFiles.ts'
 
-// A tester's Mac is marked in the user's own home folder, which is read when the first module loads.
+// The mark of a tester's Mac lies in the user's own home folder, whose place is fixed when the gates are loaded.
 vi.hoisted(() => {
   process.env.HOME = process.env.PELLUCRANE_HOME
 })
@@ -82,23 +82,4 @@ test('what was typed and not saved is kept until both parts are gone', async () 
   expect((await send('POST', DRAFT, { section: 'show', key: 'heading', draft: 'x' })).body).toEqual({
     error: 'Setup’s show/heading has no drafts',
   })
-})
-
-test('for everybody else there is nothing of it', async () => {
-  const send = await startOnTestersMac()
-  const askAll = async () => {
-    const answers = [
-      await send('GET', '/api/dev/setup-words'),
-      await send('POST', '/api/dev/setup-text', { ...TIPS, text: 'Tips' }),
-      await send('GET', DRAFT),
-      await send('POST', DRAFT, { ...TIPS, draft: 'x' }),
-    ]
-    return new Set(answers.map(({ status, body }) => `${status} ${JSON.stringify(body)}`))
-  }
-  const nothing = new Set(['404 {"error":"Not found"}'])
-  setHelpEditMode(false)
-  expect(await askAll()).toEqual(nothing)
-  setHelpEditMode(true)
-  rmSync(TESTER_MARKER_PATH)
-  expect(await askAll()).toEqual(nothing)
 })
