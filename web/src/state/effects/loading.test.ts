@@ -91,6 +91,15 @@ test('what a refresh no longer lists is neither chosen, open nor playing', () =>
   })
 })
 
+test('a track that was removed elsewhere stays while its words are being typed', () => {
+  const state = library([recording('A'), recording('note:1'), recording('B')], {
+    activeRecordingId: 'note:1',
+  })
+  const left = [recording('A'), recording('B')]
+  expect(changedBy(state, { ...refresh(left), editedWordsId: 'note:1' })).toBeNull()
+  expect(changedBy(state, refresh(left))).toEqual({ 'note:1': undefined, activeRecordingId: null })
+})
+
 test('a full load closes and stops what was open, and keeps filters and questions', () => {
   const state = library([recording('A')], {
     loadStatus: 'loading',

@@ -75,6 +75,12 @@ export const loading = {
         return sameValue(own, merged) ? own : merged
       })
 
+    // What is being typed on a track that was removed elsewhere would be out of the user's reach.
+    const edited = recordingNowOf(state.recordings, action.editedWordsId ?? null)
+    if (edited && !removed.has(edited.id) && !recordingNowOf(recordings, trackKey(edited))) {
+      recordings.splice(state.recordings.indexOf(edited), 0, edited)
+    }
+
     const listed = new Set(recordings.map(({ id }) => id))
     const sentIds = new Set(action.recordings.map(({ id }) => id))
     const isListed = (id: string | null) => id !== null && listed.has(id)
