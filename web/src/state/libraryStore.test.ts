@@ -288,9 +288,10 @@ test('what was done to a words-only track is undone on the recording that has ta
 
 test('an undo that works on the server is followed by a refresh, or by a full load where it fails', async () => {
   const { server, store } = await openLibrary()
-  const importOf = (run: () => Promise<unknown>) => store.pushUndoEntry({ label: 'Import', inverse: [], run })
+  const importOf = (run: () => Promise<string>) => store.pushUndoEntry({ label: 'Import', inverse: [], run })
   importOf(async () => {
     server.recordings = recordingsOf('A')
+    return ' but for one'
   })
   store.dispatch({ type: 'TOGGLE_CHECKBOX', id: 'A' })
   store.undo()
@@ -301,7 +302,7 @@ test('an undo that works on the server is followed by a refresh, or by a full lo
   await settle()
   expect(store.value()).toMatchObject({
     state: { selectedIds: [] },
-    lastUndone: { label: 'Import', seq: 1 },
+    lastUndone: { label: 'Import but for one', seq: 1 },
     unsaved: 'Import wasn’t undone: gone',
   })
 })

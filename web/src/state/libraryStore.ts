@@ -240,10 +240,9 @@ export class LibraryStore {
   }
 
   /** Nothing shows the outcome before the server has said it. */
-  async #undoOnServer(label: string, run: () => Promise<unknown>) {
+  async #undoOnServer(label: string, run: () => Promise<string>) {
     try {
-      await this.#edits.send(run)
-      this.#showUndone(label)
+      this.#showUndone(label + (await this.#edits.send(run)))
       await this.refresh({ force: true })
     } catch (error) {
       this.showUnsaved(`${label} wasn’t undone: ${errorMessage(error)}`)

@@ -12,8 +12,8 @@ export type UndoEntry = Readonly<{
   inverse: readonly LibraryAction[]
   /** The one recording whose triage or reviewed mark this takes back. */
   triageOf?: string
-  /** Takes back what no action can. */
-  run?: () => Promise<unknown>
+  /** Takes back what no action can, and answers what there is to say after the label. */
+  run?: () => Promise<string>
 }>
 
 export const TRIAGE_LABEL: Record<TriageState, string> = {

@@ -140,9 +140,32 @@ test('an import goes in steps of one batch, which one Undo takes back', async ()
   ])
   await userEvent.click(button('Back to Pellucrane').first())
   await userEvent.click(button('Pellucrane menu'))
+  server.replies['POST notes-import/batches/batch/undo'] = { removed: ['note:1'], kept: ['note:2'] }
   await userEvent.click(item('Undo Import'))
-  await expect.element(page.getByText('Undid Import')).toBeVisible()
+  await expect.element(page.getByText('Undid Import but for 1 track changed since')).toBeVisible()
   expect(server.edits.at(-1)).toEqual(['notes-import/batches/batch/undo', { removeChanged: false }])
+})
+
+test('notes that become no tracks, as those imported in another window, are told', async () => {
+  const { server } = await openNotesSettings()
+  server.replies['POST notes-import/import'] = {
+    batchId: 'batch',
+    imported: [],
+    skipped: [
+      { noteId: 'n0', reason: 'already_imported' },
+      { noteId: 'n1', reason: 'no_words' },
+    ],
+  }
+  server.replies['GET notes-import/candidates'] = {
+    candidates: CANDIDATES.slice(0, 2),
+    syncOn: true,
+    step: 50,
+  }
+  await userEvent.click(button('Find lyrics in Notes'))
+  await userEvent.click(button('Import 2'))
+  const line = 'Left out: 1 imported already, 1 without words below the title.'
+  await expect.element(page.getByText(line, { exact: true })).toBeVisible()
+  await expect.element(button('Import 2')).not.toBeInTheDocument()
 })
 
 test.each(['stopped', 'failed'])('what a %s import hasn’t reached stays to be chosen', async (how) => {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ImportCandidate } from '#shared/notesImport.ts'
-import { candidateGroups, undoQuestion } from './notesImport.ts'
+import { candidateGroups, keptWords, undoQuestion } from './notesImport.ts'
 
 const candidate = (at: number, known: Partial<ImportCandidate>): ImportCandidate => ({
   noteId: String(at),
@@ -35,6 +35,11 @@ test('the rows in sight are taken by the groups in their order', () => {
     ['Not sure, or not lyrics', 30],
     ['Removed before', 10],
   ])
+})
+
+test('an undo that took nothing back isn’t said to be one', () => {
+  expect(keptWords({ removed: ['note:1'], kept: [] })).toBe('')
+  expect(() => keptWords({ removed: [], kept: ['note:1'] })).toThrow('stays')
 })
 
 const track = (...changes: string[]) => ({ sourceId: 'note:1', noteId: '1', title: 'Harbour', changes })

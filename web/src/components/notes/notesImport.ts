@@ -2,7 +2,9 @@ import {
   type ImportBatchChanges,
   type ImportBatchSummary,
   type ImportCandidate,
+  type ImportResult,
   RECORDED_ON,
+  type UndoImportResult,
 } from '#shared/notesImport.ts'
 import { countOf } from '../../data/countOf.ts'
 
@@ -23,6 +25,26 @@ export const importDoneLine = (done: number, wanted: number, { stopped = false }
   stopped
     ? `Imported ${done} of ${wanted}; the rest are still in the list.`
     : `Imported ${countOf(done, 'note')} as text-only tracks. Undo import removes them.`
+
+export type SkipReason = ImportResult['skipped'][number]['reason']
+
+/** Why notes that were chosen became no tracks; null when all did. */
+export function skippedLine(reasons: readonly SkipReason[]) {
+  const countThose = (reason: SkipReason) => reasons.filter((other) => other === reason).length
+  const parts = [
+    { count: countThose('already_imported'), why: 'imported already' },
+    { count: countThose('no_words'), why: 'without words below the title' },
+    { count: countThose('not_found'), why: 'no longer in Notes' },
+  ].filter(({ count }) => count > 0)
+  return parts.length ? `Left out: ${parts.map(({ count, why }) => `${count} ${why}`).join(', ')}.` : null
+}
+
+/** What Undo says of an import after its name. It fails where everything stayed. */
+export function keptWords({ removed, kept }: UndoImportResult) {
+  if (kept.length === 0) return ''
+  if (removed.length === 0) throw new Error('what it brought has changed since, and stays.')
+  return ` but for ${countOf(kept.length, 'track')} changed since`
+}
 
 export const undoneLine = (removed: number, kept: number) =>
   `Removed ${removed} imported tracks${kept > 0 ? `; kept ${kept}` : ''}.`

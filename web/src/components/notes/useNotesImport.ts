@@ -3,7 +3,7 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportCandidatesReply } from '#shared/notesImport.ts'
 import { fetchImportCandidates, importStep, undoImportBatch } from '../../data/api/notesImport.ts'
 import { useLibrary } from '../../state/library.tsx'
-import { importDoneLine } from './notesImport.ts'
+import { importDoneLine, keptWords, type SkipReason, skippedLine } from './notesImport.ts'
 
 export const REVIEW_ROWS_STEP = 50
 
@@ -54,21 +54,22 @@ export function useNotesImport(tell: (message: Message | null) => void) {
   const importTicked = async ({ candidates, ticked, step, ...others }: Review) => {
     const wanted = candidates.map(({ noteId }) => noteId).filter((id) => ticked.has(id))
     const total = wanted.length
-    const here = new Set<string>()
+    let done = 0
     let batchId: string | null = null
     let failure: string | null = null
     let next = 0
+    const leftOut: SkipReason[] = []
     isStopped.current = false
     tell(null)
     try {
       for (; next < total && !isStopped.current; next += step) {
-        setProgress({ done: here.size, total })
+        setProgress({ done, total })
         const ids = wanted.slice(next, next + step)
         const result = await importStep(ids, batchId)
         batchId = result.batchId
-        const skipped = new Set(result.skipped.map(({ noteId }) => noteId))
-        for (const id of ids) if (!skipped.has(id)) here.add(id)
-        setProgress({ done: here.size, total })
+        leftOut.push(...result.skipped.map(({ reason }) => reason))
+        done += ids.length - result.skipped.length
+        setProgress({ done, total })
         await refresh({ force: true })
       }
     } catch (error) {
@@ -77,15 +78,23 @@ export function useNotesImport(tell: (message: Message | null) => void) {
     setProgress(null)
 
     const stopped = next < total
-    const done = here.size
+    if (batchId !== null) {
+      const gone = new Set(wanted.slice(0, next))
+      const left = candidates.filter(({ noteId }) => !gone.has(noteId))
+      setReview(stopped ? { ...others, step, ticked, candidates: left } : null)
+    }
     if (batchId !== null && done > 0) {
       const batch = batchId
-      pushUndoEntry({ label: 'Import', inverse: [], run: () => undoImportBatch(batch) })
-      const left = candidates.filter(({ noteId }) => !here.has(noteId))
-      setReview(stopped ? { ...others, step, ticked, candidates: left } : null)
-      const line = importDoneLine(done, total, { stopped })
-      tell({ text: failure === null ? line : `${sentence(failure)} ${line}`, isError: failure !== null })
-    } else if (failure !== null) tell({ text: failure, isError: true })
+      pushUndoEntry({
+        label: 'Import',
+        inverse: [],
+        run: async () => keptWords(await undoImportBatch(batch)),
+      })
+    }
+    const outcome = done > 0 ? importDoneLine(done, total, { stopped }) : null
+    const lines = [outcome, skippedLine(leftOut)].filter((line) => line !== null)
+    if (failure !== null) lines.unshift(lines.length ? sentence(failure) : failure)
+    if (lines.length) tell({ text: lines.join(' '), isError: failure !== null })
   }
 
   return {
