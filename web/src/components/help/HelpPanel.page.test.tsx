@@ -36,6 +36,24 @@ test('a click says what was clicked, and a search comes before it for as long as
   await expect.element(button('Help')).toHaveFocus()
 })
 
+test('a button that opens a menu has its help, too', async () => {
+  await openWindow()
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await userEvent.click(button('Memo actions'))
+  // Whatever isn't part of an open menu can't be found by its role.
+  await userEvent.keyboard('{Escape}')
+  await expect.element(title('⋮ menu')).toBeVisible()
+})
+
+test('what a search finds begins at its top, wherever the page was scrolled to', async () => {
+  await openWindow()
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await expect.element(search).toHaveFocus()
+  title('Keyboard shortcuts').element().scrollIntoView()
+  await userEvent.fill(search, 'the')
+  await expect.element(help.getByRole('mark').first()).toBeInViewport()
+})
+
 test('Command-H opens and closes help, and its keys are not for the list', async () => {
   const { hasRows } = await openWindow({ askBeforeArchiving: false })
   await userEvent.keyboard('{Meta>}h{/Meta}')

@@ -32,7 +32,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
     }
   }, [])
 
-  const hearClick = useStableCallback(({ target }: MouseEvent) => {
+  const showHelpAbout = useStableCallback((target: EventTarget | null) => {
     if (!(target instanceof Element) || panel.current?.contains(target)) return
     const id = target.closest<HTMLElement>('[data-help]')?.dataset.help
     setClicked(id ? { id, place } : null)
@@ -40,9 +40,19 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
   })
   // Before the control hears it, which may keep the click to itself.
   useEffect(() => {
+    // What the mouse was pressed on is what the user means: a menu that opens at once lies over it when the click comes.
+    let pressed: EventTarget | null = null
+    const hearPress = ({ target }: Event) => {
+      pressed = target
+    }
+    const hearClick = ({ target, detail }: MouseEvent) => showHelpAbout(detail > 0 ? pressed : target)
+    window.addEventListener('pointerdown', hearPress, true)
     window.addEventListener('click', hearClick, true)
-    return () => window.removeEventListener('click', hearClick, true)
-  }, [hearClick])
+    return () => {
+      window.removeEventListener('pointerdown', hearPress, true)
+      window.removeEventListener('click', hearClick, true)
+    }
+  }, [showHelpAbout])
 
   const press = (event: KeyboardEvent) => {
     // Here the arrows scroll and Delete deletes letters: neither is for the list of recordings.
@@ -95,7 +105,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
       </header>
       <div
         // Each begins at its top.
-        key={entry ? clicked?.id : place}
+        key={entry ? clicked?.id : `${place} ${query}`}
         className="min-h-0 flex-1 overflow-y-auto p-4 select-text"
       >
         {entry && <Entry entry={entry} onBack={showPage} />}
