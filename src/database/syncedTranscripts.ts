@@ -12,19 +12,22 @@ export type SyncedTranscript = Omit<TranscriptRow, keyof Originals | 'words'> & 
   [Field in keyof Originals | 'words']?: TranscriptRow[Field] | undefined
 }
 
-/** An earlier edit is none of the machine's: it would come back when the user takes the later one away. */
-function heardBehind(stored: TranscriptRow | null): Originals | null {
-  if (!stored) return null
-  if (!stored.userEdited) return { originalText: stored.text, originalSegments: stored.segments }
-  return hasWordsBehind(stored) ? stored : null
+const NOTHING_HEARD: Originals = { originalText: '', originalSegments: [] }
+
+/** An earlier edit is none of the machine's words: it would come back when the user takes the later one away. */
+function heardBehind(stored: TranscriptRow | null): Originals {
+  if (stored?.userEdited) return hasWordsBehind(stored) ? stored : NOTHING_HEARD
+  return stored ? { originalText: stored.text, originalSegments: stored.segments } : NOTHING_HEARD
 }
 
 /** Peers don't always send the machine's words behind a user's edit; those stored here are the next best. */
 function originalsOf(row: SyncedTranscript, stored: TranscriptRow | null): Originals {
-  const behind = row.userEdited ? heardBehind(stored) : null
+  const { originalText, originalSegments } = row.userEdited
+    ? heardBehind(stored)
+    : { originalText: row.text, originalSegments: row.segments }
   return {
-    originalText: row.originalText ?? behind?.originalText ?? row.text,
-    originalSegments: row.originalSegments ?? behind?.originalSegments ?? row.segments,
+    originalText: row.originalText ?? originalText,
+    originalSegments: row.originalSegments ?? originalSegments,
   }
 }
 

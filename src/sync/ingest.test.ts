@@ -237,11 +237,12 @@ test('what the user takes back on the phone goes here as well, with what this Ma
   expect([mac.title(), mac.words()]).toEqual(['by machine', 'heard'])
 })
 
-test('words that were edited twice on the phone have no older edit behind them', () => {
+test('words that were only ever typed have no older edit behind them', () => {
   const mac = macWith()
   mac.pass([['09:00', 'transcript.set', wrote('one')]])
   mac.pass([['10:00', 'transcript.set', wrote('two')]])
-  expect(resetUserTranscript(mac.index, mac.id).text).toBe('two')
+  type(mac, 'three')
+  expect(resetUserTranscript(mac.index, mac.id).text).toBe('three')
 })
 
 test('a title that nobody but the user gave goes with it, and a machine may find one', () => {
