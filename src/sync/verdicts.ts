@@ -85,11 +85,11 @@ export function wordsVerdict(
   { merged, before, owes, logs, selfDeviceId }: Evidence,
 ): Verdict {
   const isOwn = merged.transcript.stamp?.deviceId === selfDeviceId
-  // They were here after the last pass, so the user has cleared them since.
-  if (!stored)
-    return before?.transcript.stamp && (isOwn || !isNews(merged.transcript, before.transcript))
-      ? 'keep'
-      : 'compare'
+  if (!stored) {
+    const wereHere = before?.transcript.stamp && (isOwn || !isNews(merged.transcript, before.transcript))
+    // The user has cleared them since the last pass.
+    return wereHere ? 'keep' : 'compare'
+  }
   const { sourceId, text, segments, transcribedAt, status, userEdited, isPartial } = stored
   const isSame =
     status === agreed.status &&
