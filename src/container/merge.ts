@@ -10,10 +10,10 @@ export const writeRank = ({ type, payload }: SyncOp): 0 | 1 =>
     ? 1
     : 0
 
-export type Write = Pick<LWWRegister<unknown>, 'rank'> & { stamp: OpStamp }
+type Write = LWWRegister<unknown> & { stamp: OpStamp }
 
 /** Rank and stamp order all writes alike on every device, so they may come in any order and more than once. */
-export const outranks = (write: Write, other: Write) =>
+const outranks = (write: Write, other: Write) =>
   write.rank === other.rank ? stampGreater(write.stamp, other.stamp) : write.rank > other.rank
 
 /** The ops that count for one recording. */
@@ -31,7 +31,7 @@ function effectiveOps(ops: readonly SyncOp[]) {
 }
 
 function mergeRecording(sourceId: string, ops: readonly SyncOp[]): MergedRecording {
-  const registers = new Map<string, Write & { value: unknown }>()
+  const registers = new Map<string, Write>()
   const tags = new Map<string, TagRegister>()
   for (const op of effectiveOps(ops)) {
     const stamp = stampOf(op)

@@ -102,8 +102,6 @@ const UNWRITTEN: MergedRegisters = {
   sourceAvailable: unwritten(true),
 }
 
-export const REGISTER_NAMES = Object.keys(UNWRITTEN) as (keyof MergedRegisters)[]
-
 export const newMergedRecording = (sourceId: string): MergedRecording => ({
   sourceId,
   hasCreated: false,

@@ -1,5 +1,4 @@
 import type { MonotonicClock } from '../container/clock.ts'
-import { keepKnown } from '../container/keepKnown.ts'
 import {
   buildLibrarySnapshot,
   mergedFromSnapshot,
@@ -21,6 +20,7 @@ import { type IngestResult, ingestMergedRecordings, listNewDeletions } from './i
 import { listLibrary } from './libraryTakes.ts'
 import type { PassProgress } from './passProgress.ts'
 import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
+import { everyKnownOp } from './rememberedOps.ts'
 
 export interface PassInHand {
   root: string
@@ -49,14 +49,15 @@ function readAll({ root, clock, progress }: PassInHand) {
   const scan = scanContainer(root, {
     onProgress: ({ filesRead, filesTotal }) => progress.update({ filesDone: filesRead, filesTotal }),
   })
-  for (const { timestamp } of scan.ops) clock.observe(timestamp)
+  const ops = everyKnownOp(scan)
+  for (const { timestamp } of ops) clock.observe(timestamp)
   clock.persist()
 
   progress.phase('merging')
   const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const before = snapshot?.root === root ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
-  const merged = merge(withoutSortingBefore(scan.ops, readDevResetHorizon()))
-  return { scan, before, records: [...keepKnown(merged, before, scan.ops).values()] }
+  const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
+  return { scan, ops, before, records: [...merged.values()] }
 }
 
 function tallyAudio(root: string, records: readonly MergedRecording[]) {
@@ -69,14 +70,14 @@ function tallyAudio(root: string, records: readonly MergedRecording[]) {
 /** Brings this Mac's library up to what all devices told. */
 export async function takeInNews(pass: PassInHand, force: boolean): Promise<ContainerPassReport> {
   const { root, deviceId: selfDeviceId, progress, withIndex } = pass
-  const { scan, before, records } = readAll(pass)
+  const { scan, ops, before, records } = readAll(pass)
 
   progress.phase('writing', { recordings: records.length })
   const deletions = withIndex((index) => listNewDeletions(index, records))
   const listed = deletions.length ? (await listLibrary()).filter(isFromThisMac) : []
   const localRecords = new Map(listed.map((record) => [record.sourceId, record]))
   const ingest = withIndex((index) =>
-    ingestMergedRecordings(index, records, { selfDeviceId, ops: scan.ops, before, force, localRecords }),
+    ingestMergedRecordings(index, records, { selfDeviceId, ops, before, force, localRecords }),
   )
 
   progress.phase('copying')

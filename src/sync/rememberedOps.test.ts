@@ -1,0 +1,39 @@
+import { mkdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { opsOf } from '../../test/syncOps.ts'
+import { ContainerPaths } from '../container/paths.ts'
+import { scanContainer } from '../container/scan.ts'
+import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { serializeChunk } from '../shared/syncChunk.ts'
+import { everyKnownOp } from './rememberedOps.ts'
+
+const ops = opsOf([
+  ['08:00', 'recording.created'],
+  ['09:00', 'title.set', { title: 'typed', titleSource: 'user' }],
+  ['10:00', 'title.revert'],
+])
+
+const knownIn = (root: string) => [...new Set(everyKnownOp(scanContainer(root)).map(({ seq }) => seq))].sort()
+
+test('an op that was read once stays known, in whatever state iCloud leaves its file', () =>
+  withTempFolder('pellucrane-test-', (root) => {
+    const paths = new ContainerPaths(root)
+    const chunk = paths.deviceOpChunk('phone:1', 1)
+    mkdirSync(paths.deviceOpsDir('phone:1'), { recursive: true })
+    const text = serializeChunk(ops)
+    // It arrives in two pieces.
+    writeFileSync(chunk, text.slice(0, text.lastIndexOf('{"id"') + 9))
+    expect(knownIn(root)).toEqual([1, 2])
+    truncateSync(chunk)
+    expect(knownIn(root)).toEqual([1, 2])
+    writeFileSync(chunk, text)
+    expect(knownIn(root)).toEqual([1, 2, 3])
+    rmSync(join(root, 'devices'), { recursive: true })
+    expect(knownIn(root)).toEqual([1, 2, 3])
+  }))
+
+test('another folder starts with nothing', () =>
+  withTempFolder('pellucrane-test-', (root) => {
+    expect(knownIn(root)).toEqual([])
+  }))

@@ -1,0 +1,37 @@
+import { createHash } from 'node:crypto'
+import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { join } from 'node:path'
+import type { ContainerScan } from '../container/scan.ts'
+import { replaceFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { readChunk } from '../shared/syncChunk.ts'
+import type { SyncOp } from '../shared/syncOp.ts'
+
+const MEMORY_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
+
+/** Other folders hold other libraries. */
+const memoryOf = (root: string) =>
+  join(MEMORY_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
+
+const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
+
+/**
+ * All ops that this Mac has ever read. iCloud may take back a piece of a log, and without it an older edit would take the
+ * place of a newer one, withdrawn words would return and recordings vanish.
+ */
+export function everyKnownOp({ root, devices, ops }: ContainerScan): SyncOp[] {
+  const memory = memoryOf(root)
+  const chunks = devices.flatMap((device) => device.chunks)
+  for (const { relativePath } of chunks) {
+    const [path, copy] = [join(root, relativePath), join(memory, relativePath)]
+    // Logs only ever grow.
+    if (sizeOf(path) > sizeOf(copy)) replaceFile(copy, readFileSync(path), { flush: false })
+  }
+  if (!existsSync(memory)) return ops
+
+  const whole = new Set(chunks.filter(({ complete }) => complete).map(({ relativePath }) => relativePath))
+  const takenBack = readdirSync(memory, { recursive: true, encoding: 'utf8' }).filter(
+    (path) => path.endsWith('.ndjson') && !whole.has(path),
+  )
+  return [...ops, ...takenBack.flatMap((path) => readChunk(readFileSync(join(memory, path), 'utf8')).ops)]
+}
