@@ -1,20 +1,7 @@
 import { clsx } from 'clsx'
-import {
-  type ClipboardEvent,
-  type KeyboardEvent,
-  memo,
-  useEffect,
-  useLayoutEffect,
-  useRef,
-  useState,
-} from 'react'
+import { type ClipboardEvent, memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { pasteText, styleByKey } from '../../../lib/editableText.ts'
 import { type MarkedLine, readMarkedLines, writeSurface } from './richTextSurface.ts'
-
-const STYLE_KEYS = new Map([
-  ['b', 'bold'],
-  ['i', 'italic'],
-  ['u', 'underline'],
-])
 
 interface RichTextEditorProps {
   /** Only how it begins: writing the text again would take the caret and the undo history away. */
@@ -42,12 +29,6 @@ const joined = (lines: readonly MarkedLine[]) =>
     const all = [...marks, ...moved]
     return { text: text + next.text, ...(all.length && { marks: all }) }
   }, EMPTY)
-
-/** Otherwise whoever takes a paste back loses what was typed before it, too. The browser begins one where the caret is set. */
-function beginUndoStep() {
-  const selection = getSelection()
-  if (selection?.isCollapsed) selection.collapse(selection.anchorNode, selection.anchorOffset)
-}
 
 /** A field for words with bold, italic and underlined parts. */
 export const RichTextEditor = memo(function RichTextEditor({
@@ -92,22 +73,11 @@ export const RichTextEditor = memo(function RichTextEditor({
     onChange([line, ...others])
   }
 
-  const press = (event: KeyboardEvent) => {
-    const style = STYLE_KEYS.get(event.key.toLowerCase())
-    if (!style || !(event.metaKey || event.ctrlKey) || event.altKey || event.shiftKey) return
-    event.preventDefault()
-    document.execCommand(style)
-  }
-
-  /** As if typed: how it looked where it comes from stays there. */
   const paste = (event: ClipboardEvent) => {
     event.preventDefault()
-    const text = event.clipboardData.getData('text/plain').replace(/\r\n?|[\u2028\u2029]/g, '\n')
-    beginUndoStep()
     isPasting.current = true
-    document.execCommand('insertText', false, multiline ? text : text.replaceAll('\n', ' '))
+    pasteText(event.clipboardData, { multiline })
     isPasting.current = false
-    beginUndoStep()
     report()
   }
 
@@ -126,7 +96,7 @@ export const RichTextEditor = memo(function RichTextEditor({
       spellCheck
       className={clsx('words-field', baseBold && 'chords', className)}
       onInput={report}
-      onKeyDown={press}
+      onKeyDown={styleByKey}
       onPaste={paste}
       onDrop={(event) => event.preventDefault()}
       // A word that's dragged to the search, say, would be gone from here.

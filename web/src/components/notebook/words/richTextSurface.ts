@@ -1,11 +1,9 @@
 import type { CharStyle } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
 import { marksFromCharStyles, styledRuns } from '../../../data/textMarks.ts'
+import { shownStyle } from '../../../lib/editableText.ts'
 
-/**
- * An editable element that holds lines of words with their styles. The browser edits it; what it made of that is read from
- * how the text looks, so that it doesn't matter which elements it used.
- */
+/** An editable element that holds lines of words with their styles. */
 
 export interface MarkedLine {
   text: string
@@ -26,16 +24,6 @@ interface ReadLine {
 }
 
 const isBlock = (node: Node | null) => node instanceof Element && /^(DIV|P|LI)$/.test(node.tagName)
-
-function shownStyle(element: Element, surface: Element): CharStyle {
-  const { fontWeight, fontStyle } = getComputedStyle(element)
-  let underline = false
-  // An underline is drawn under all that an element holds, without their knowing.
-  for (let at: Element | null = element; at && !underline; at = at === surface ? null : at.parentElement) {
-    underline = getComputedStyle(at).textDecorationLine.includes('underline')
-  }
-  return { bold: Number(fontWeight) >= 600, italic: fontStyle !== 'normal', underline }
-}
 
 /** The browser puts a line break at the end of a line to keep it open; that one begins no other. */
 function onlyHoldsLineOpen(lineBreak: Element, surface: Element) {
@@ -60,7 +48,7 @@ function readSurface(surface: Element) {
     hasBegun = false
   }
   const styleOf = (element: Element) => {
-    const style = styles.get(element) ?? shownStyle(element, surface)
+    const style = styles.get(element) ?? shownStyle(element, surface, 600)
     styles.set(element, style)
     return style
   }
