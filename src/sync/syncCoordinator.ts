@@ -11,7 +11,11 @@ export interface SyncRunner {
 }
 
 export const inProcessSyncRunner: SyncRunner = {
-  run: (trigger, onProgress) => runContainerIngest({ trigger, onProgress }),
+  async run(trigger, onProgress) {
+    // Without the rest, which is as large as the library: whoever asked may log what they get.
+    const { pass } = await runContainerIngest({ trigger, onProgress })
+    return { pass }
+  },
 }
 
 let runner = inProcessSyncRunner

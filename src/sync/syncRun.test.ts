@@ -17,6 +17,7 @@ import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/p
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import { requestContainerSync } from './syncCoordinator.ts'
 import { runContainerIngest } from './syncRun.ts'
 
 const root = join(WORKBENCH_HOME, 'shared')
@@ -125,6 +126,13 @@ test('the phone learns of all memos, and one that it deletes is hidden under its
     expect(getRecordingState(index, 'memo-7')).toBe('deleted')
     expect(getDeletedNamesBySourceIds(index, ['memo-7']).get('memo-7')?.nameKey).toBe('new recording')
   })
+})
+
+test('who asks for a pass is told how it went, not all that was read', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.exchange()
+  folder.settle()
+  expect(Object.keys(await requestContainerSync('startup'))).toEqual(['pass'])
 })
 
 test('passes of two processes take turns', async () => {
