@@ -91,7 +91,7 @@ export function helpRuns(text: string) {
   return joinRuns(runs)
 }
 
-const wordsOf = (runs: readonly HelpRun[]) => runs.map((run) => run.text).join('')
+export const wordsOf = (runs: readonly HelpRun[]) => runs.map((run) => run.text).join('')
 
 /** The words alone. */
 export const helpPlainText = (text: string) => wordsOf(helpRuns(text))
