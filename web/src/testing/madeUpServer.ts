@@ -161,6 +161,10 @@ export function madeUpServer(recordings: ApiRecording[]) {
       (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
     await wait
     if (early instanceof Response) return early
+    // As on a Mac whose user doesn't try the app for its makers.
+    if (early === undefined && path.startsWith('dev/')) {
+      return Response.json({ error: 'Not found' }, { status: 404 })
+    }
     if (path === 'recordings') return sendList(early, init)
     return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
   }

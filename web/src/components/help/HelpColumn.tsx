@@ -1,13 +1,26 @@
 import { useEffect, useLayoutEffect, useRef } from 'react'
+import { fetchTesterFlag } from '../../data/api/testers.ts'
 import { onWindowEvent, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
 import { isCommandKey } from '../../lib/isCommandKey.ts'
 import { nudgeWindowResize } from '../../lib/nudgeWindowResize.ts'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { HelpPanel } from './HelpPanel.tsx'
-import { showHelp, toggleHelp, useHelpOpen } from './helpOpen.ts'
+import { isHelpEditShortcut, requestHelpEdit } from './helpEditMode.ts'
+import { isHelpOpen, showHelp, toggleHelp, useHelpOpen } from './helpOpen.ts'
 
 const WIDTH = 340
 
 const closeHelp = () => showHelp(false)
+
+/** Help opens with the focus in its search: as long as nothing is typed there, the key isn't the search's. */
+const isEmptySearch = (target: EventTarget | null) =>
+  target instanceof HTMLInputElement && target.ariaLabel === 'Search help' && !target.value
+
+async function editHelp() {
+  if (!(await fetchTesterFlag())) return
+  requestHelpEdit(isHelpOpen() ? 'toggle' : 'on')
+  showHelp(true)
+}
 
 /** The place of help beside whatever fills the window. It opens by itself once, for setup. */
 export function HelpColumn({ isSettingUp }: { isSettingUp: boolean }) {
@@ -22,10 +35,14 @@ export function HelpColumn({ isSettingUp }: { isSettingUp: boolean }) {
 
   useEffect(() => {
     const hearKey = (event: KeyboardEvent) => {
-      if (!isCommandKey(event, 'h')) return
+      const isEdit =
+        isHelpEditShortcut(event) && (!isTypingTarget(event.target) || isEmptySearch(event.target))
+      if (!isEdit && !isCommandKey(event, 'h')) return
       // The desktop shell would tell of the same key once more.
       event.preventDefault()
-      if (!event.repeat) toggleHelp()
+      if (event.repeat) return
+      if (isEdit) void editHelp()
+      else toggleHelp()
     }
     window.addEventListener('keydown', hearKey)
     const stop = onWindowEvent(TOGGLE_HELP_EVENT, toggleHelp)

@@ -1,20 +1,33 @@
-import { ArrowLeft, Search, X } from 'lucide-react'
-import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { findHelpEntry, type HelpEntry, type HelpPage } from '../../data/help.ts'
+import { Search, X } from 'lucide-react'
+import { type ComponentProps, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { findHelpEntry, HELP_WORDS } from '../../data/help.ts'
 import { helpSearchWords, searchHelp } from '../../data/helpSearch.ts'
-import { helpPlainText } from '../../data/inlineMarks.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { Button } from '../controls/Button.tsx'
-import { HelpHighlight } from './HelpHighlight.tsx'
-import { HELP_TEXT, HelpSectionView } from './HelpSectionView.tsx'
+import { HelpEntryView } from './HelpEntryView.tsx'
+import { HelpPageEditor } from './HelpPageEditor.tsx'
+import { HelpPageView } from './HelpPageView.tsx'
+import { HelpPublish } from './HelpPublish.tsx'
+import { HELP_TEXT } from './HelpSectionView.tsx'
+import { requestHelpEdit } from './helpEditMode.ts'
+import { useHelpEditing } from './useHelpEditing.ts'
 import { useHelpPages } from './useHelpPages.ts'
+
+const SAVED_WORDS = { saved: 'Saved', failed: 'Not saved' }
 
 /** Says what the window shows, and what each part of it is that the user clicks meanwhile. */
 export function HelpPanel({ onClose }: { onClose: () => void }) {
   const panel = useRef<HTMLElement>(null)
   const searchBox = useRef<HTMLInputElement>(null)
-  const { pages, pageId, page, isNarrowed, hasIntro, place } = useHelpPages()
+  const { words, isEditable, mode, saved, saves, savePage } = useHelpEditing()
+  const { pages, pageId, page, isNarrowed, hasIntro, place, part } = useHelpPages(words)
+  /** Whatever the window shows meanwhile, it stays with the page it was opened on. */
+  const [editing, setEditing] = useState<Pick<
+    ComponentProps<typeof HelpPageEditor>,
+    'pageId' | 'part'
+  > | null>(null)
+  if (editing && !isEditable) setEditing(null)
   const [query, setQuery] = useState('')
   const [clicked, setClicked] = useState<{ id: string; place: string } | null>(null)
   if (clicked && clicked.place !== place) setClicked(null)
@@ -72,117 +85,107 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
     <section
       ref={panel}
       aria-label="Help"
-      className="flex w-85 shrink-0 flex-col border-l border-line bg-surface"
+      className="relative flex w-85 shrink-0 flex-col border-l border-line bg-surface"
       onKeyDown={press}
     >
-      <header className="grid gap-2 border-b border-line p-3">
-        <div className="flex items-center justify-between">
-          <h2 className="font-semibold">Help</h2>
-          <button
-            type="button"
-            className="nb-btn size-icon -my-1 -mr-1"
-            aria-label="Close help"
-            title="Close help"
-            onClick={onClose}
-          >
-            <X aria-hidden className="size-4" />
-          </button>
+      <div className="contents" inert={editing !== null}>
+        <header className="grid gap-2 border-b border-line p-3">
+          <div className="flex items-center gap-1">
+            <h2 className="font-semibold">Help</h2>
+            <p
+              role="status"
+              className={`flex-1 px-1 text-small ${saved === 'failed' ? 'font-medium' : 'text-soft'}`}
+            >
+              {saved && SAVED_WORDS[saved]}
+            </p>
+            {isEditable && (
+              <button
+                type="button"
+                className="nb-btn size-sm -my-1"
+                aria-pressed={editing !== null}
+                onClick={() => setEditing({ pageId, part })}
+              >
+                Edit
+              </button>
+            )}
+            <button
+              type="button"
+              className="nb-btn size-icon -my-1 -mr-1"
+              aria-label="Close help"
+              title="Close help"
+              onClick={onClose}
+            >
+              <X aria-hidden className="size-4" />
+            </button>
+          </div>
+          <div className="relative">
+            <Search
+              aria-hidden
+              className="pointer-events-none absolute top-2.25 left-2 size-3.5 text-faint"
+            />
+            <input
+              ref={searchBox}
+              type="search"
+              aria-label="Search help"
+              placeholder="Search help"
+              autoComplete="off"
+              spellCheck={false}
+              className="field h-8 w-full pr-2 pl-7 [&::-webkit-search-cancel-button]:hidden"
+              value={query}
+              onChange={(event) => setQuery(event.target.value)}
+            />
+          </div>
+        </header>
+        <div
+          // Each begins at its top.
+          key={entry ? clicked?.id : `${place} ${query}`}
+          className="min-h-0 flex-1 overflow-y-auto p-4 select-text"
+        >
+          {entry && <HelpEntryView entry={entry} onBack={showPage} />}
+          {!entry && isSearching && found.length === 0 && (
+            <p className={HELP_TEXT}>
+              Nothing in help matches “{query.trim()}”. Try a different word, or ask us through Contact
+              Support below.
+            </p>
+          )}
+          {!entry &&
+            isSearching &&
+            found.map((each) => (
+              <HelpPageView
+                key={each.id}
+                page={each}
+                searchWords={searchWords}
+                isOther={each.id !== pageId}
+              />
+            ))}
+          {!entry && !isSearching && page && (
+            <HelpPageView page={page} hasIntro={hasIntro} untitled={isNarrowed} />
+          )}
         </div>
-        <div className="relative">
-          <Search aria-hidden className="pointer-events-none absolute top-2.25 left-2 size-3.5 text-faint" />
-          <input
-            ref={searchBox}
-            type="search"
-            aria-label="Search help"
-            placeholder="Search help"
-            autoComplete="off"
-            spellCheck={false}
-            className="field h-8 w-full pr-2 pl-7 [&::-webkit-search-cancel-button]:hidden"
-            value={query}
-            onChange={(event) => setQuery(event.target.value)}
-          />
-        </div>
-      </header>
-      <div
-        // Each begins at its top.
-        key={entry ? clicked?.id : `${place} ${query}`}
-        className="min-h-0 flex-1 overflow-y-auto p-4 select-text"
-      >
-        {entry && <Entry entry={entry} onBack={showPage} />}
-        {!entry && isSearching && found.length === 0 && (
-          <p className={HELP_TEXT}>
-            Nothing in help matches “{query.trim()}”. Try a different word, or ask us through Contact Support
-            below.
-          </p>
-        )}
-        {!entry &&
-          isSearching &&
-          found.map((each) => (
-            <Page key={each.id} page={each} searchWords={searchWords} isOther={each.id !== pageId} />
-          ))}
-        {!entry && !isSearching && page && <Page page={page} hasIntro={hasIntro} untitled={isNarrowed} />}
+        {isEditable && <HelpPublish saves={saves} />}
+        <footer className="flex items-center justify-between gap-2 border-t border-line p-3">
+          <Button onClick={() => sayOnWindow(CONTACT_SUPPORT_EVENT)}>Contact Support…</Button>
+          {mode.offered && (
+            <label className="flex min-h-7 items-center gap-2">
+              <input
+                type="checkbox"
+                className="size-3.5 accent-accent"
+                checked={mode.on}
+                onChange={() => requestHelpEdit('toggle')}
+              />
+              Show edit mode
+            </label>
+          )}
+        </footer>
       </div>
-      <footer className="border-t border-line p-3">
-        <Button onClick={() => sayOnWindow(CONTACT_SUPPORT_EVENT)}>Contact Support…</Button>
-      </footer>
+      {editing && (
+        <HelpPageEditor
+          {...editing}
+          words={words ?? HELP_WORDS}
+          onSave={(page) => savePage(editing.pageId, page)}
+          onClose={() => setEditing(null)}
+        />
+      )}
     </section>
   )
 }
-
-interface PageProps {
-  page: HelpPage
-  searchWords?: readonly string[]
-  /** It isn't about what is on screen. */
-  isOther?: boolean
-  hasIntro?: boolean
-  /** Its title names its one section already. */
-  untitled?: boolean
-}
-
-const Page = ({ page, searchWords = [], isOther = false, hasIntro = false, untitled = false }: PageProps) => (
-  <article className="grid gap-5 border-line not-first:mt-5 not-first:border-t not-first:pt-5">
-    <header className="grid gap-2">
-      <h3 className="flex items-baseline justify-between gap-2 text-words font-semibold">
-        <span>
-          <HelpHighlight text={page.title} />
-        </span>
-        {isOther && <span className="shrink-0 text-small font-normal text-faint">another page</span>}
-      </h3>
-      {hasIntro && (
-        <p className={HELP_TEXT}>
-          <HelpHighlight text={page.intro} />
-        </p>
-      )}
-    </header>
-    {page.sections.map((section) => (
-      <HelpSectionView key={section.id} section={section} searchWords={searchWords} untitled={untitled} />
-    ))}
-  </article>
-)
-
-/** What the user clicked, and nothing else. */
-const Entry = ({ entry: { page, section, item }, onBack }: { entry: HelpEntry; onBack: () => void }) => (
-  <article className="grid gap-2">
-    <button
-      type="button"
-      className="nb-btn size-sm -mt-1 -ml-2 justify-self-start"
-      aria-label={`All help for ${helpPlainText(page.title)}`}
-      onClick={onBack}
-    >
-      <ArrowLeft aria-hidden className="size-3.5" />
-      <HelpHighlight text={page.title} />
-    </button>
-    <h3 className="text-words font-semibold">
-      <HelpHighlight text={item?.term ?? section.heading} />
-    </h3>
-    {item ? (
-      [item.text, ...(item.more ?? [])].map((paragraph) => (
-        <p key={paragraph} className={HELP_TEXT}>
-          <HelpHighlight text={paragraph} />
-        </p>
-      ))
-    ) : (
-      <HelpSectionView section={section} untitled />
-    )}
-  </article>
-)

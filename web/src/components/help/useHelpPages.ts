@@ -1,6 +1,5 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 import type { HelpWords } from '#shared/helpWords.ts'
-import { fetchPublishedHelpWords } from '../../data/api/help.ts'
 import { mainViewLabel, showsLyricsView } from '../../data/edition.ts'
 import {
   helpForFirstUseStep,
@@ -15,19 +14,14 @@ import { useTriageLabels } from '../../state/settings.tsx'
 import { firstUseStepShown, onFirstUseStepShown } from '../firstUse/stepShown.ts'
 import { onSettingsTabShown, shownSettingsTab } from '../settings/settingsTabs.ts'
 
-/** The help there is in this app now, and which of it is about what the window shows. */
-export function useHelpPages() {
+/** The help there is in this app now, and which of it is about what the window shows. Without words it's the built-in one. */
+export function useHelpPages(words: HelpWords | null) {
   const edition = useEdition()
   const { labels } = useTriageLabels()
   const { keepers, hold } = labels
   const { viewMode } = useLibrary().state
   const step = useSyncExternalStore(onFirstUseStepShown, firstUseStepShown)
   const tab = useSyncExternalStore(onSettingsTabShown, shownSettingsTab)
-
-  const [words, setWords] = useState<HelpWords>()
-  useEffect(() => {
-    void fetchPublishedHelpWords().then((published) => published && setWords(published))
-  }, [])
 
   const isSetup = step !== null
   const pages = useMemo(() => {
@@ -45,13 +39,19 @@ export function useHelpPages() {
       : pageId === 'settings'
         ? helpForSettingsTab(whole, tab)
         : whole)
+  const hasIntro = !isSetup || page === whole || step === 'welcome'
   return {
     pages,
     pageId,
     /** Only the part about the tab or the step on screen, where there is one. */
     page,
     isNarrowed: page !== whole,
-    hasIntro: !isSetup || page === whole || step === 'welcome',
+    hasIntro,
+    /** What is edited of it, when that isn't all: each step of setup is a page to whoever writes it. */
+    part:
+      isSetup && page && page !== whole
+        ? { sections: page.sections.map(({ id }) => id), intro: hasIntro }
+        : undefined,
     /** Another one for every other place in the window. */
     place: `${pageId} ${tab} ${step}`,
   }

@@ -6,7 +6,7 @@ import { readDirectly, readIfJson, request } from './requests.ts'
 // What only the Macs of those who try and build the app are answered.
 
 /** Null where it isn't answered. */
-async function ask<Answer>(path: string) {
+export async function ask<Answer>(path: string) {
   try {
     const reply = await request(path)
     return reply.ok ? ((await readDirectly(reply)) as Answer) : null

@@ -1,0 +1,164 @@
+import './helpPageEditor.css'
+import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
+import type { HelpPageWords } from '#shared/helpEditing.ts'
+import type { HelpWords } from '#shared/helpWords.ts'
+import { onWindowEvent, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
+import { pasteText, styleByKey } from '../../lib/editableText.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { caretBlock, editBlocksByKey } from './helpCaret.ts'
+import { type HelpPageBlock, type HelpPagePart, helpPageBlocks } from './helpPageBlocks.ts'
+import { blockKind, readHelpBlocks, renderHelpBlocks } from './helpSurface.ts'
+import { readHelpPage } from './readHelpPage.ts'
+
+interface HelpPageEditorProps {
+  pageId: string
+  /** Without it the whole page is edited. */
+  part?: HelpPagePart | undefined
+  /** As they are when it opens; what becomes of them meanwhile is no matter. */
+  words: HelpWords
+  onSave: (page: HelpPageWords) => void
+  onClose: () => void
+}
+
+/** A page of help as it will read, to be written on. Turning to anything else saves it. */
+export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPageEditorProps) {
+  const editor = useRef<HTMLDivElement>(null)
+  const surface = useRef<HTMLDivElement>(null)
+  const opened = useRef<{ words: HelpWords; blocks: readonly HelpPageBlock[] }>({ words, blocks: [] })
+  const [error, setError] = useState<string | null>(null)
+  const [kind, setKind] = useState<HelpPageBlock['kind'] | null>(null)
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: from then on the page is the user's
+  useLayoutEffect(() => {
+    const page = surface.current
+    if (!page) return undefined
+    renderHelpBlocks(page, helpPageBlocks(words, pageId, part))
+    opened.current.blocks = readHelpBlocks(page)
+    document.execCommand('defaultParagraphSeparator', false, 'p')
+    page.focus()
+    getSelection()?.collapse(page.firstElementChild, 0)
+    page.scrollTop = 0
+    // The fields for a song's words count on it.
+    return () => void document.execCommand('defaultParagraphSeparator', false, 'div')
+  }, [])
+
+  useEffect(() => {
+    const follow = () => {
+      const block = surface.current && caretBlock(surface.current)
+      setKind(block && blockKind(block))
+    }
+    follow()
+    document.addEventListener('selectionchange', follow)
+    return () => document.removeEventListener('selectionchange', follow)
+  }, [])
+
+  /** Answers whether the page could be left. */
+  const save = useStableCallback(() => {
+    if (!surface.current) return true
+    const blocks = readHelpBlocks(surface.current)
+    if (JSON.stringify(blocks) !== JSON.stringify(opened.current.blocks)) {
+      const read = readHelpPage(blocks, pageId, opened.current, part)
+      if ('error' in read) {
+        setError(read.error)
+        surface.current.focus()
+        return false
+      }
+      onSave(read.words)
+    }
+    onClose()
+    return true
+  })
+
+  useEffect(() => {
+    let isRefused = false
+    const hear = (event: MouseEvent) => {
+      // A button is pressed by a key with no pointer before it.
+      const isPress = event.type === 'pointerdown' || (event.type === 'click' && event.detail === 0)
+      if (isPress) isRefused = !editor.current?.contains(event.target as Node) && !save()
+      if (!isRefused) return
+      // What was pressed may close help, and with it a page that can't be saved as it is.
+      event.preventDefault()
+      event.stopPropagation()
+    }
+    const presses = ['pointerdown', 'mousedown', 'click'] as const
+    for (const press of presses) window.addEventListener(press, hear, true)
+    // The desktop shell keeps that key to itself, and closes help.
+    const stop = onWindowEvent(TOGGLE_HELP_EVENT, save)
+    return () => {
+      for (const press of presses) window.removeEventListener(press, hear, true)
+      stop()
+    }
+  }, [save])
+
+  const press = (event: KeyboardEvent) => {
+    // None of them is for the rest of the window.
+    event.stopPropagation()
+    // An input method takes them for what is being composed.
+    if (event.nativeEvent.isComposing) return
+    if (event.key === 'Escape') {
+      event.preventDefault()
+      onClose()
+    } else if (event.key.toLowerCase() === 's' && (event.metaKey || event.ctrlKey)) {
+      event.preventDefault()
+      save()
+    } else if (event.target === surface.current) {
+      if (styleByKey(event)) setError(null)
+      else editBlocksByKey(event, surface.current)
+    }
+  }
+  const turnTerm = () => {
+    document.execCommand('formatBlock', false, kind === 'term' ? 'p' : 'h3')
+    const block = surface.current && caretBlock(surface.current)
+    // A new term gets its key from its words.
+    block?.removeAttribute('data-id')
+    setKind(block && blockKind(block))
+    setError(null)
+  }
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its controls have no use for
+    <div ref={editor} className="help-page-editor" onKeyDown={press}>
+      <div className="flex items-start gap-2 border-b border-line px-3 py-2 text-small">
+        {error ? (
+          <p role="alert" className="flex-1 text-pretty font-medium select-text">
+            {error}
+          </p>
+        ) : (
+          <p className="flex-1 text-pretty text-soft">
+            ⌘B ⌘I ⌘U format. ⇧Return: new line. ⌘S or click outside saves. Esc cancels.
+          </p>
+        )}
+        <button
+          type="button"
+          className="nb-btn size-sm"
+          title="Make this paragraph an entry’s term, or this term a paragraph"
+          aria-pressed={kind === 'term'}
+          disabled={kind !== 'term' && kind !== 'paragraph'}
+          // The caret stays where it is.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={turnTerm}
+        >
+          Term
+        </button>
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: the elements for that know no styles */}
+      <div
+        ref={surface}
+        role="textbox"
+        tabIndex={0}
+        aria-label="Help page"
+        aria-multiline
+        contentEditable
+        suppressContentEditableWarning
+        spellCheck
+        className="help-page"
+        onInput={() => setError(null)}
+        onPaste={(event) => {
+          event.preventDefault()
+          pasteText(event.clipboardData, { multiline: kind === 'paragraph' })
+        }}
+        onDrop={(event) => event.preventDefault()}
+      />
+    </div>
+  )
+}
