@@ -7,6 +7,7 @@ import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
 import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outbox.ts'
 import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
@@ -137,6 +138,27 @@ test.each<[string, Said, (mac: Mac) => unknown, Said, (mac: Mac) => unknown, unk
     expect(countOutboxOps(mac.index)).toBe(0)
   },
 )
+
+test('a change that the user makes while the pass has just read the library stays', () => {
+  const mac = macWith()
+  const { index, id } = mac
+  mac.pass([['09:00', 'note.set', { note: 'phone' }]])
+  const ops = opsOf([CREATED, ['10:00', 'note.set', { note: 'phone again' }]])
+  const app = openWorkbenchIndex(index.name)
+  const interrupted = new Proxy(index, {
+    get(target, name) {
+      // As another process does it, which queues its changes.
+      if (name === 'transaction' && !target.inTransaction)
+        app.exec(`UPDATE recording_labels SET note = 'mac';
+          INSERT INTO sync_outbox (source_id, type, payload_json, created_at) VALUES ('${id}', 'note.set', '{}', '')`)
+      const value = Reflect.get(target, name, target)
+      return typeof value === 'function' ? value.bind(target) : value
+    },
+  })
+  ingestMergedRecordings(interrupted, merge(ops).values(), { selfDeviceId: MAC, ops, before: new Map() })
+  app.close()
+  expect(mac.labels().note).toBe('mac')
+})
 
 test('a rating and a category from the phone land once, and the Mac’s later choice stays', () => {
   const mac = macWith()

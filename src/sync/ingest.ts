@@ -67,13 +67,20 @@ export interface IngestOptions {
 
 const LIFECYCLE_STATES: readonly LifecycleState[] = ['active', 'trashed', 'deleted']
 
+/** Another number than before once any other connection has written. */
+const writesByOthers = (index: ReadableIndex) =>
+  index.prepare<[], number>('PRAGMA data_version').pluck().get()
+
 function readStored(index: ReadableIndex, ids: readonly string[]) {
   return {
+    // First, so that nothing written while the rest is read goes unnoticed.
+    writesByOthers: writesByOthers(index),
     labels: getRecordingLabelsByIds(index, ids),
     transcripts: getShownTranscriptsByIds(index, ids),
     titles: getTitleSuggestionsByIds(index, ids),
     analyses: getAnalysesByIds(index, ids),
     states: getRecordingStates(index, ids),
+    owes: readOwedOps(index),
   }
 }
 
@@ -229,13 +236,16 @@ export function ingestMergedRecordings(
     tombstonedMacRecords: [],
   }
   const logs = readLogs(ops)
+  const news = records.map((merged) => ({ merged, rows: mergedToRows(merged) }))
+  const ids = records.map(({ sourceId }) => sourceId)
+  // Reading a large library takes a while, in which the user's own changes mustn't have to wait.
+  const known = readStored(index, ids)
   const takeInAll = () => {
-    const ids = records.map(({ sourceId }) => sourceId)
-    const ingest: Ingest = { index, stored: readStored(index, ids), result, force, localRecords }
-    const owes = readOwedOps(index)
-    for (const record of records) {
-      const rows = mergedToRows(record)
-      const evidence = { merged: record, before: before.get(record.sourceId), owes, logs, selfDeviceId }
+    const stored = writesByOthers(index) === known.writesByOthers ? known : readStored(index, ids)
+    const { owes } = stored
+    const ingest: Ingest = { index, stored, result, force, localRecords }
+    for (const { merged, rows } of news) {
+      const evidence = { merged, before: before.get(merged.sourceId), owes, logs, selfDeviceId }
       takeInLabels(ingest, evidence, rows)
       takeInWords(ingest, evidence, rows)
       takeInTitle(ingest, evidence, rows)
