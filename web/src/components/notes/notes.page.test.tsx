@@ -41,6 +41,17 @@ test('the open track is sent once, and what went wrong stands beside it', async 
   await expect.element(alert).toHaveTextContent('No')
 })
 
+test('words that couldn’t be saved aren’t said to be in Notes', async () => {
+  const { server } = await openWindow({}, SUNG)
+  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.keyboard('Oh, ')
+  server.replies['PUT recordings/A/transcript'] = new Response(null, { status: 500 })
+  await userEvent.click(button('Memo actions'))
+  await userEvent.click(item('Send to Notes'))
+  await expect.element(page.getByText('What you typed isn’t saved yet.')).toBeVisible()
+  expect(String(server.edits)).not.toContain('export-note')
+})
+
 test('of several tracks the list says which one failed, until that has been read', async () => {
   const { server } = await openWindow({}, SUNG)
   for (const id of ['A', 'C']) server.replies[`POST recordings/${id}/export-note`] = { ok: true }

@@ -2,8 +2,10 @@ import { NotebookPen } from 'lucide-react'
 import { useSyncExternalStore } from 'react'
 import { exportTranscriptToNotes } from '../../data/api/appleNotes.ts'
 import { readStoredEdition } from '../../data/edition.ts'
+import { trackKey } from '../../data/takeover.ts'
 import { watched } from '../../lib/watched.ts'
 import type { CommandLibrary, MenuCommand, TellError } from '../../state/trackCommands.ts'
+import { isRefusedEdit } from '../notebook/words/wordsEdits.ts'
 import { audioMissedSummary, sendMemosToNotes, sendTitleFor, sendToNotesSummary } from './sendToNotes.ts'
 
 const NOTE_SENT_MS = 2500
@@ -43,8 +45,9 @@ async function send(
   notesNews.set({ ids, state: 'sending', text: `Sending ${count}to Notes…` })
   // The note gets the words as they are now.
   await editsSaved()
-  const result = await sendMemosToNotes(ids, (id) => {
+  const result = await sendMemosToNotes(ids, async (id) => {
     const recording = byId.get(id)
+    if (recording && isRefusedEdit(trackKey(recording))) throw new Error('What you typed isn’t saved yet.')
     return exportTranscriptToNotes(id, recording ? sendTitleFor(recording, edition) : null)
   })
 

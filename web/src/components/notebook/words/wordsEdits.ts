@@ -57,6 +57,9 @@ const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
 export const useOpenEdit = (recordingId: string) =>
   useSyncExternalStore(edits.subscribe, () => editOf(recordingId))
 
+/** What the user sees of this track's words isn't what the server has, and the user is told why. */
+export const isRefusedEdit = (recordingId: string) => Boolean(editOf(recordingId)?.error)
+
 const show = (edit: OpenEdit) => edits.set(new Map(edits.get()).set(edit.recordingId, edit))
 
 function change(recordingId: string, changes: Partial<OpenEdit>) {
