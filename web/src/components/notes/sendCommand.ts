@@ -4,8 +4,8 @@ import { exportTranscriptToNotes } from '../../data/api/appleNotes.ts'
 import { readStoredEdition } from '../../data/edition.ts'
 import { trackKey } from '../../data/takeover.ts'
 import { watched } from '../../lib/watched.ts'
+import { refusedWords } from '../../state/refusedWords.ts'
 import type { CommandLibrary, MenuCommand, TellError } from '../../state/trackCommands.ts'
-import { isRefusedEdit } from '../notebook/words/wordsEdits.ts'
 import { audioMissedSummary, sendMemosToNotes, sendTitleFor, sendToNotesSummary } from './sendToNotes.ts'
 
 const NOTE_SENT_MS = 2500
@@ -47,7 +47,8 @@ async function send(
   await editsSaved()
   const result = await sendMemosToNotes(ids, async (id) => {
     const recording = byId.get(id)
-    if (recording && isRefusedEdit(trackKey(recording))) throw new Error('What you typed isn’t saved yet.')
+    if (recording && refusedWords.get().has(trackKey(recording)))
+      throw new Error('What you typed isn’t saved yet.')
     return exportTranscriptToNotes(id, recording ? sendTitleFor(recording, edition) : null)
   })
 

@@ -9,6 +9,7 @@ import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
 import { holdStored } from '../../../lib/storage.ts'
 import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
+import { refusedWords } from '../../../state/refusedWords.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
 import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
 import {
@@ -57,8 +58,10 @@ const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
 export const useOpenEdit = (recordingId: string) =>
   useSyncExternalStore(edits.subscribe, () => editOf(recordingId))
 
-/** What the user sees of this track's words isn't what the server has, and the user is told why. */
-export const isRefusedEdit = (recordingId: string) => Boolean(editOf(recordingId)?.error)
+edits.subscribe(() => {
+  const refused = [...edits.get().values()].filter(({ error }) => error !== null)
+  refusedWords.set(new Set(refused.map(({ recordingId }) => recordingId)))
+})
 
 const show = (edit: OpenEdit) => edits.set(new Map(edits.get()).set(edit.recordingId, edit))
 

@@ -1,0 +1,4 @@
+import { watched } from '../lib/watched.ts'
+
+/** The keys of the tracks whose words, as the user sees them, couldn't be saved. The editor of words keeps it. */
+export const refusedWords = watched<ReadonlySet<string>>(new Set())
