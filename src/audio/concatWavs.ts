@@ -5,15 +5,20 @@ import { runFfmpeg } from './runFfmpeg.ts'
 const listed = (path: string) => `file '${path.replaceAll("'", "'\\''")}'`
 
 /** Joins WAV files of one format, in their order, without encoding them again. */
-export async function concatWavs(paths: readonly string[], outputPath: string, signal?: AbortSignal) {
+export async function concatWavs(
+  paths: readonly string[],
+  outputPath: string,
+  signal?: AbortSignal,
+  step?: string,
+) {
   const [first] = paths
   if (first === undefined) throw new Error('concatWavs: no inputs')
   const copyTo = ['-c', 'copy', '-y', outputPath]
-  if (paths.length === 1) return runFfmpeg(['-i', first, ...copyTo], signal)
+  if (paths.length === 1) return runFfmpeg(['-i', first, ...copyTo], signal, step)
   const listPath = `${outputPath}.txt`
   writeFileSync(listPath, paths.map(listed).join('\n'))
   try {
-    await runFfmpeg(['-f', 'concat', '-safe', '0', '-i', listPath, ...copyTo], signal)
+    await runFfmpeg(['-f', 'concat', '-safe', '0', '-i', listPath, ...copyTo], signal, step)
   } finally {
     rmSync(listPath, { force: true })
   }

@@ -8,6 +8,8 @@ export interface ChildOptions {
   /** Kills the child at once; the call then rejects with the signal's reason. */
   signal?: AbortSignal | undefined
   input?: string | Uint8Array
+  /** Told the child's process id. */
+  onStart?: (pid: number) => void
   /** Takes the output as it comes, instead of gathering it in `stdout`. */
   onStdout?: (chunk: Buffer) => void
   /** The child ends by itself, and takes its own children along, when nobody reads it any more. Killed, it would leave them. */
@@ -52,7 +54,7 @@ function startTimer(ms: number, end: () => void) {
  * can't be started, or an abort, rejects. When this settles the child is gone, so its files can be removed.
  */
 export function runChild(command: string, args: readonly string[], options: ChildOptions = {}) {
-  const { cwd, env, timeoutMs, signal, input, onStdout, endsUnread = false } = options
+  const { cwd, env, timeoutMs, signal, input, onStart, onStdout, endsUnread = false } = options
   return new Promise<ChildResult>((resolve, reject) => {
     if (signal?.aborted) return reject(signal.reason)
     const child = spawn(command, args, {
@@ -61,6 +63,7 @@ export function runChild(command: string, args: readonly string[], options: Chil
       stdio: [input === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     })
     if (!endsUnread) running.add(child)
+    if (child.pid !== undefined) onStart?.(child.pid)
     const stdout: Buffer[] = []
     const stderr: Buffer[] = []
     let timedOut = false

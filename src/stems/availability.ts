@@ -22,3 +22,5 @@ export function separatorAvailability() {
     reason,
   }
 }
+
+export const isSeparatorAvailable = () => separatorAvailability().available
