@@ -1,7 +1,7 @@
 import type { ReadableIndex } from '../database/access.ts'
 import { listAppleNotes } from '../database/appleNotes.ts'
 import { effectiveLyricVerdict } from '../database/lyricVerdict.ts'
-import { listNoteIdsWithRecording, listNoteImports } from '../database/noteImports.ts'
+import { listNoteIdsWithRecording, listNoteImportStates } from '../database/noteImports.ts'
 import type { ImportCandidate } from '../shared/notesImport.ts'
 import { isBlank } from './noteTitles.ts'
 import { noteWords } from './noteWords.ts'
@@ -16,11 +16,11 @@ const rankOf = ({ verdict, removedBefore }: ImportCandidate) =>
  * words of a recording. Without `all`, only those that may be lyrics.
  */
 export function importCandidates(index: ReadableIndex, { all = false } = {}) {
-  const imports = listNoteImports(index)
+  const imports = listNoteImportStates(index)
   const withRecording = listNoteIdsWithRecording(index)
   const candidates = listAppleNotes(index, { excludeTrashed: true }).flatMap((note): ImportCandidate[] => {
     const { noteId, folder, modifiedAt } = note
-    const imported = imports.get(noteId)?.state
+    const imported = imports.get(noteId)
     const verdict = effectiveLyricVerdict(note) ?? 'not'
     const isHere = note.derivedFromNoteId || withRecording.has(noteId) || (imported && imported !== 'removed')
     if (isHere || (verdict === 'not' && !all)) return []

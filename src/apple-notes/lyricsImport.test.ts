@@ -173,6 +173,10 @@ test('what is here already is not offered again, and what was taken back comes l
   undoImport(index, takes, batchId)
   expect(offered()).toEqual(['list', 'quay', 'maybe', 'linked', 'pier'])
   expect(importCandidates(index).at(-1)).toMatchObject({ ticked: false, removedBefore: true })
+  const [pier = ''] = importNotes(index, takes, ['pier']).imported
+  expect(offered()).not.toContain('pier')
+  setRecordingState(index, pier, 'deleted')
+  expect(offered()).toContain('pier')
   expect(importNotes(index, takes, ['pier']).imported).toHaveLength(1)
 })
 

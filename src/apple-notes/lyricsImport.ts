@@ -2,7 +2,12 @@ import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
 import type { WritableIndex } from '../database/access.ts'
 import { type AppleNoteRow, listAppleNotesByIds } from '../database/appleNotes.ts'
-import { addToNoteImportBatch, listNoteImports, storeNoteImport } from '../database/noteImports.ts'
+import {
+  addToNoteImportBatch,
+  listNoteImportStates,
+  listNoteImports,
+  storeNoteImport,
+} from '../database/noteImports.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
@@ -78,8 +83,8 @@ export function importNotes(
   try {
     withTransaction(index, () => {
       const notes = listAppleNotesByIds(index, noteIds)
-      const imports = listNoteImports(index)
-      const here = new Set([...imports.keys()].filter((noteId) => imports.get(noteId)?.state !== 'removed'))
+      const states = listNoteImportStates(index)
+      const here = new Set([...states.keys()].filter((noteId) => states.get(noteId) !== 'removed'))
       for (const noteId of noteIds) {
         const note = notes.get(noteId)
         const words = note ? noteWords(note) : ''

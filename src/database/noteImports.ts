@@ -58,6 +58,20 @@ export function listNoteImports(index: ReadableIndex) {
   return new Map(rows.map((row) => [row.noteId, row]))
 }
 
+/** What became of the tracks, by the notes' ids. One that the user deleted is as good as taken back. */
+export function listNoteImportStates(index: ReadableIndex) {
+  const rows = index
+    .prepare<[], Pick<NoteImportRow, 'noteId' | 'state'>>(
+      `SELECT note_id AS noteId, CASE
+         WHEN source_id IN (SELECT source_id FROM recording_state WHERE state = 'deleted') THEN 'removed'
+         ELSE state
+       END AS state
+       FROM note_imports`,
+    )
+    .all()
+  return new Map(rows.map(({ noteId, state }) => [noteId, state]))
+}
+
 /** Those of a batch that no undo has settled yet, in the order of their import. */
 export const listLiveNoteImports = (index: ReadableIndex, batchId: string) =>
   index
