@@ -94,3 +94,11 @@ test('fifty notes are one step of a batch, which one undo takes back', async () 
   expect(await get('candidates?all=1')).toMatchObject({ candidates: { length: 60 } })
   expect(await post('batches/none/undo')).toEqual({ status: 200, body: { removed: [], kept: [] } })
 })
+
+test('an import that fails says why, and leaves nothing', async () => {
+  const { index, post, titled } = await startWithNotes(['Quay'])
+  const before = await titled()
+  index.exec(`CREATE TRIGGER full BEFORE INSERT ON note_imports BEGIN SELECT RAISE(ABORT, 'No room'); END`)
+  expect(await post('import', { noteIds: ['Quay'] })).toEqual({ status: 500, body: { error: 'No room' } })
+  expect(await titled()).toEqual(before)
+})

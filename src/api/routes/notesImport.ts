@@ -5,6 +5,7 @@ import { listNoteImportBatches } from '../../database/noteImports.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isAppleNotesSyncEnabled } from '../../settings/switches.ts'
 import { IMPORT_STEP, type ImportCandidatesReply } from '../../shared/notesImport.ts'
+import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny } from '../bodies.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
@@ -21,7 +22,7 @@ function sendCandidates({ server, response, url }: ApiCall) {
   sendJson(response, 200, reply)
 }
 
-async function importStep({ server, request, response }: ApiCall) {
+const importStep = answerFailures(500, async ({ server, request, response }) => {
   const body = await readFieldsIfAny(request)
   const noteIds = Array.isArray(body.noteIds) ? body.noteIds.filter((id) => typeof id === 'string') : []
   if (!noteIds.length || noteIds.length > IMPORT_STEP) {
@@ -33,9 +34,9 @@ async function importStep({ server, request, response }: ApiCall) {
   logger.info('notes_import.step', { batchId, imported: imported.length, skipped: skipped.length })
   server.library.refresh()
   sendJson(response, 200, result)
-}
+})
 
-async function undo({ server, request, response, params: { id: batchId = '' } }: ApiCall) {
+const undo = answerFailures(500, async ({ server, request, response, params: { id: batchId = '' } }) => {
   const removeChanged = (await readFieldsIfAny(request)).removeChanged === true
   const result = server.withIndex((index) =>
     undoImport(index, server.takes.folder, batchId, { removeChanged }),
@@ -44,7 +45,7 @@ async function undo({ server, request, response, params: { id: batchId = '' } }:
   logger.info('notes_import.undo', { batchId, removed: removed.length, kept: kept.length })
   server.library.refresh()
   sendJson(response, 200, result)
-}
+})
 
 /** Lyrics from Apple Notes as words-only tracks. Notes itself isn't asked: the library has a copy of the notes. */
 export const notesImportRoutes: Route[] = [
