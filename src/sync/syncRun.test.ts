@@ -11,6 +11,7 @@ import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { countOutboxOps } from '../database/outbox.ts'
 import { getRecordingState } from '../database/recordingState.ts'
+import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { fileStamp } from '../filesystem/jsonFile.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/paths.ts'
@@ -95,6 +96,18 @@ test('while iCloud has taken back what this Mac published, the older edit of the
     'phone:a',
   ])
   expect(noteHere()).toBe('by Mac')
+})
+
+test('what was said of a recording before it was announced arrives with it', async () => {
+  phone.write('phone:a', 'transcript.set', { text: 'by phone', userEdited: true })
+  phone.write('phone:a', 'rating.set', { rating: 7 })
+  expect(await sync()).toMatchObject({ examined: 0 })
+  phone.record('phone:a', Buffer.from('sound'))
+  await sync()
+  withIndex((index) => {
+    expect(getTranscript(index, 'phone:a')?.text).toBe('by phone')
+    expect(getRecordingLabelsByIds(index, ['phone:a']).get('phone:a')?.rating).toBe(7)
+  })
 })
 
 test('who doesn’t publish keeps their own edits, and hears of the phone’s all the same', async () => {

@@ -43,6 +43,13 @@ export interface ContainerPassReport {
   audioCopy: PhoneAudioCopyResult
 }
 
+/** What the last pass stored. A recording that wasn't announced by then was left out, whatever was said of it. */
+function storedByLastPass(root: string): ReadonlyMap<string, MergedRecording> {
+  const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  const merged = snapshot?.root === root ? [...mergedFromSnapshot(snapshot)] : []
+  return new Map(merged.filter(([, { hasCreated }]) => hasCreated))
+}
+
 /** Every device's log, this Mac's own as well, and what they come to. */
 function readAll({ root, clock, progress }: PassInHand) {
   progress.phase('reading')
@@ -54,10 +61,8 @@ function readAll({ root, clock, progress }: PassInHand) {
   clock.persist()
 
   progress.phase('merging')
-  const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const before = snapshot?.root === root ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
   const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
-  return { scan, ops, before, records: [...merged.values()] }
+  return { scan, ops, before: storedByLastPass(root), records: [...merged.values()] }
 }
 
 function tallyAudio(root: string, records: readonly MergedRecording[]) {
