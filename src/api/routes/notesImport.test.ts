@@ -96,9 +96,8 @@ test('fifty notes are one step of a batch, which one undo takes back', async () 
 })
 
 test('an import that fails says why, and leaves nothing', async () => {
-  const { index, post, titled } = await startWithNotes(['Quay'])
-  const before = await titled()
+  const { index, post, get } = await startWithNotes(['Quay'])
   index.exec(`CREATE TRIGGER full BEFORE INSERT ON note_imports BEGIN SELECT RAISE(ABORT, 'No room'); END`)
   expect(await post('import', { noteIds: ['Quay'] })).toEqual({ status: 500, body: { error: 'No room' } })
-  expect(await titled()).toEqual(before)
+  expect(await get('batches')).toEqual({ batches: [] })
 })
