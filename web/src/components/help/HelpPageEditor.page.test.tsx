@@ -2,9 +2,11 @@ import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { HelpPageWords } from '#shared/helpEditing.ts'
 import { HELP_WORDS } from '../../data/help.ts'
+import { helpPlainText } from '../../data/inlineMarks.ts'
 import { SETTINGS_EVENT, sayOnWindow, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
+import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { markupSkeleton } from '../../testing/markupSkeleton.ts'
-import { openWindow } from '../../testing/openWindow.tsx'
+import { openWindow, showWindow } from '../../testing/openWindow.tsx'
 
 const help = page.getByRole('region', { name: 'Help', exact: true })
 const surface = page.getByRole('textbox', { name: 'Help page' })
@@ -47,7 +49,8 @@ test('a page that wasn’t changed is left without a word to anyone', async () =
   await userEvent.click(button('Edit'))
   await userEvent.keyboard('lost{Escape}')
   await expect.element(surface).not.toBeInTheDocument()
-  await expect.element(help).toBeVisible()
+  // From where the next key isn't one for the list of recordings.
+  await expect.element(button('Edit')).toHaveFocus()
   await userEvent.click(button('Edit'))
   await userEvent.click(page.getByRole('slider', { name: /waveform/i }))
   await expect.element(surface).not.toBeInTheDocument()
@@ -110,10 +113,12 @@ test('a paragraph becomes a term and back, and a page that can’t be saved stay
   await userEvent.click(page.getByRole('banner').getByRole('button', { name: 'Close help' }))
   await expect.element(alert).toHaveTextContent('“…” needs a letter or a number to make its id from.')
   await expect.element(surface).toHaveFocus()
+  sayOnWindow(TOGGLE_HELP_EVENT)
   expect(saved()).toEqual([])
   await userEvent.click(term)
   await expect.element(alert).not.toBeInTheDocument()
-  await userEvent.keyboard('{Control>}s{/Control}')
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await expect.element(help).not.toBeInTheDocument()
   await expect.poll(() => saved()[0]?.page.sections[0]?.words.body).toEqual(['…'])
 })
 
@@ -152,4 +157,20 @@ test('all of Settings is edited at once, whichever tab is on screen', async () =
   await expect.element(help.getByRole('heading', { name: 'Settings › General' })).toBeVisible()
   await userEvent.click(button('Edit'))
   expect(blocks().filter((text) => text.startsWith('H2'))).toContain('H2 Backups')
+})
+
+test('of setup only the step on screen is edited, and the introduction with the first', async () => {
+  const server = madeUpServer([])
+  server.replies['GET startup'] = { kind: 'ok', firstUseComplete: false }
+  server.replies['GET dev/help-text'] = HELP_WORDS
+  showWindow()
+  await userEvent.click(button('Edit'))
+  const intro = helpPlainText(HELP_WORDS.pages.setup?.intro ?? '')
+  expect(blocks().slice(0, 3)).toEqual(['H1 Setup', `P ${intro}`, 'H2 '])
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(page.getByRole('button', { name: 'Next' }))
+  await expect.element(help).toHaveTextContent('Transcription Models')
+  await userEvent.click(button('Edit'))
+  expect(blocks().filter((text) => !/^(P|H3)/.test(text))).toEqual(['H1 Setup', 'H2 Transcription Models'])
+  expect(blocks()[1]).toBe('H2 Transcription Models')
 })

@@ -2,10 +2,10 @@ import './helpPageEditor.css'
 import { type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { HelpPageWords } from '#shared/helpEditing.ts'
 import type { HelpWords } from '#shared/helpWords.ts'
-import { onWindowEvent, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
 import { pasteText, styleByKey } from '../../lib/editableText.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { caretBlock, editBlocksByKey } from './helpCaret.ts'
+import { beforeHelpCloses } from './helpOpen.ts'
 import { type HelpPageBlock, type HelpPagePart, helpPageBlocks } from './helpPageBlocks.ts'
 import { blockKind, readHelpBlocks, renderHelpBlocks } from './helpSurface.ts'
 import { readHelpPage } from './readHelpPage.ts'
@@ -32,14 +32,20 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
   useLayoutEffect(() => {
     const page = surface.current
     if (!page) return undefined
+    const before = document.activeElement
     renderHelpBlocks(page, helpPageBlocks(words, pageId, part))
     opened.current.blocks = readHelpBlocks(page)
     document.execCommand('defaultParagraphSeparator', false, 'p')
     page.focus()
     getSelection()?.collapse(page.firstElementChild, 0)
     page.scrollTop = 0
-    // The fields for a song's words count on it.
-    return () => void document.execCommand('defaultParagraphSeparator', false, 'div')
+    return () => {
+      // The fields for a song's words count on it.
+      document.execCommand('defaultParagraphSeparator', false, 'div')
+      // Whoever ends by a key goes on from where they were, which can't have the focus until the editor is gone.
+      const hadFocus = editor.current?.contains(document.activeElement)
+      if (hadFocus && before instanceof HTMLElement) queueMicrotask(() => before.focus())
+    }
   }, [])
 
   useEffect(() => {
@@ -60,7 +66,8 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
       const read = readHelpPage(blocks, pageId, opened.current, part)
       if ('error' in read) {
         setError(read.error)
-        surface.current.focus()
+        // A press gives the focus to what was pressed as soon as it has been heard.
+        setTimeout(() => surface.current?.focus())
         return false
       }
       onSave(read.words)
@@ -70,22 +77,13 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
   })
 
   useEffect(() => {
-    let isRefused = false
-    const hear = (event: MouseEvent) => {
-      // A button is pressed by a key with no pointer before it.
-      const isPress = event.type === 'pointerdown' || (event.type === 'click' && event.detail === 0)
-      if (isPress) isRefused = !editor.current?.contains(event.target as Node) && !save()
-      if (!isRefused) return
-      // What was pressed may close help, and with it a page that can't be saved as it is.
-      event.preventDefault()
-      event.stopPropagation()
+    const press = ({ target }: PointerEvent) => {
+      if (target instanceof Node && !editor.current?.contains(target)) save()
     }
-    const presses = ['pointerdown', 'mousedown', 'click'] as const
-    for (const press of presses) window.addEventListener(press, hear, true)
-    // The desktop shell keeps that key to itself, and closes help.
-    const stop = onWindowEvent(TOGGLE_HELP_EVENT, save)
+    window.addEventListener('pointerdown', press, true)
+    const stop = beforeHelpCloses(save)
     return () => {
-      for (const press of presses) window.removeEventListener(press, hear, true)
+      window.removeEventListener('pointerdown', press, true)
       stop()
     }
   }, [save])

@@ -52,11 +52,14 @@ export function HelpPublish({ saves }: { saves: number }) {
     setActions((count) => count + 1)
   }
   return (
-    <section aria-label="Publishing" className="grid gap-2 border-t border-line p-3 text-small">
+    <section aria-label="Publishing" className="grid gap-2 border-t border-line p-3">
       <fieldset disabled={isBusy} className="grid gap-2">
         {state.keySet ? <Published state={state} run={run} /> : <KeyForm run={run} />}
       </fieldset>
-      <p role={outcome?.failed ? 'alert' : 'status'} className="font-medium select-text empty:hidden">
+      <p
+        role={outcome?.failed ? 'alert' : 'status'}
+        className="text-small font-medium select-text empty:hidden"
+      >
         {outcome?.text}
       </p>
     </section>
@@ -78,7 +81,7 @@ function KeyForm({ run }: Pick<PublishingProps, 'run'>) {
         aria-label="Publishing key"
         placeholder="Publishing key"
         autoComplete="off"
-        className="field h-8 min-w-0 flex-1 px-2 text-body"
+        className="field h-8 min-w-0 flex-1 px-2"
         value={key}
         onChange={(event) => setKey(event.target.value)}
       />
@@ -99,7 +102,7 @@ function Published({ state, run }: PublishingProps) {
   if (isAsking) {
     return (
       <>
-        <p className="text-pretty">{publishConfirmLine(version, changed)}</p>
+        <p className="text-small text-pretty">{publishConfirmLine(version, changed)}</p>
         <div className="flex gap-2">
           <Button
             look="main"
@@ -118,7 +121,7 @@ function Published({ state, run }: PublishingProps) {
   }
   return (
     <>
-      <p className="text-pretty text-soft">{liveError ?? liveHelpLine(state)}</p>
+      <p className="text-small text-pretty text-soft">{liveError ?? liveHelpLine(state)}</p>
       <Button className="justify-self-start" disabled={changed === 0} onClick={() => setAsking(true)}>
         Publish to everyone on {version}…
       </Button>
