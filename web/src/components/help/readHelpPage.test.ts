@@ -115,6 +115,24 @@ test('what stands before a step of setup is refused where the introduction doesn
   expect(read(blocks, { ...part, intro: true })).toMatchObject({ words: { intro: 'Hello' } })
 })
 
+test('words that couldn’t be saved as they are can be put right, without the rest of the page', () => {
+  const words: HelpWords = {
+    ...WORDS,
+    sections: { two: { heading: 'Two', items: { later: { term: '', text: 'v' } } } },
+  }
+  const part = { sections: ['two'], intro: false }
+  const blocks = helpPageBlocks(words, 'notebook', part)
+  const before = { words, blocks }
+  expect(readHelpPage(blocks, 'notebook', before, part)).toEqual({ error: 'An entry in “Two” has no term.' })
+  const mended = blocks.map((each) => (each.kind === 'term' ? { ...each, runs: helpRuns('Later') } : each))
+  expect(readHelpPage(mended, 'notebook', before, part)).toMatchObject({
+    words: {
+      intro: WORDS.pages.notebook?.intro,
+      sections: [{ words: { items: { later: { term: 'Later' } } } }],
+    },
+  })
+})
+
 test('a page or a section that there are no words for is named', () => {
   expect(() => helpPageBlocks(WORDS, 'settings', PART)).toThrow('help.json has no page settings')
   expect(() => helpPageBlocks(WORDS, 'notebook', { sections: ['x'], intro: true })).toThrow(

@@ -120,7 +120,10 @@ export function readHelpPage(
   const read = readBlocks(blocks, before?.words, part)
   if (!before || 'error' in read) return read
   const opened = readBlocks(before.blocks, before.words, part)
-  return 'error' in opened ? read : { words: keepStoredWords(read.words, opened.words, before.words, pageId) }
+  if ('words' in opened) return { words: keepStoredWords(read.words, opened.words, before.words, pageId) }
+  // Nothing can be compared, but an introduction that didn't show wasn't taken out either.
+  const intro = part.intro ? read.words.intro : (before.words.pages[pageId]?.intro ?? '')
+  return { words: { ...read.words, intro } }
 }
 
 /** All words, with the page as it was edited. */
