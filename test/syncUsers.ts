@@ -36,14 +36,17 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     if (travels) told.push(text)
     return text
   }
-  const label = (id: string, labels: Record<string, unknown>) =>
-    send('PUT', '/api/recordings/labels', { items: [{ id, ...labels }] })
-  const tagsOf = (id: string) => getRecordingLabelsByIds(index, [id]).get(id)?.tags ?? []
+  const label = (body: unknown) => send('PUT', '/api/recordings/labels', body)
+  /** The window says which tags it showed. */
+  const retagged = (id: string, change: (tags: readonly string[]) => string[]) => {
+    const knownTags = getRecordingLabelsByIds(index, [id]).get(id)?.tags ?? []
+    return { items: [{ id, knownTags, tags: change(knownTags) }] }
+  }
 
   const acts: Act[] = [
     (id) => type(`${id}/title`, (title) => ({ title })),
     (id) => type('labels', (note) => ({ items: [{ id, note }] })),
-    (id) => type('labels', (tag) => ({ items: [{ id, tags: [...tagsOf(id), tag] }] })),
+    (id) => type('labels', (tag) => retagged(id, (tags) => [...tags, tag])),
     async (id) => {
       const words = await type(`${id}/transcript`, (text) => ({ segments: [{ t: 0, text }] }), !isPhoneId(id))
       if (words && isPhoneId(id)) keptHere.set(id, words)
@@ -52,9 +55,9 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
       await send('POST', `/api/recordings/${id}/transcript/reset`)
       if (!getTranscript(index, id)?.userEdited) keptHere.delete(id)
     },
-    (id) => label(id, { tags: tagsOf(id).slice(1) }),
-    (id) => label(id, { tags: [pick(random, ['Keepers', 'Hold'])] }),
-    (id) => label(id, { reviewed: random() < 0.5, rating: 9, category: 'Riff' }),
+    (id) => label(retagged(id, (tags) => tags.slice(1))),
+    (id) => label(retagged(id, () => [pick(random, ['Keepers', 'Hold'])])),
+    (id) => label({ items: [{ id, reviewed: random() < 0.5, rating: 9, category: 'Riff' }] }),
     (id) => {
       const state = pick(random, ['trashed', 'active', 'active', 'deleted'])
       return send('POST', '/api/recordings/state', { ids: [id], state })

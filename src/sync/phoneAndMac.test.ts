@@ -67,6 +67,15 @@ function onMac(index: ReadableIndex, id: string): Shown {
   }
 }
 
+/** What a device told of the user's own texts. */
+const textsToldBy = (deviceId: string, cloud: Cloud) =>
+  [...cloud]
+    .filter(([path]) => path.startsWith(`devices/${deviceId}/ops/`))
+    .flatMap(([, chunk]) => parseChunk(chunk.toString('utf8')).ops)
+    .filter(({ type }) => type !== 'tag.remove')
+    .flatMap(({ payload: { title, text, tag, note } }) => [title, text, tag, note])
+    .filter((text) => String(text).startsWith('typed'))
+
 test('devices that all change the library, online and off, end with the same and lose nothing', {
   timeout: 120_000 + STEPS * 100,
 }, async () => {
@@ -84,71 +93,82 @@ test('devices that all change the library, online and off, end with the same and
 
   const cloud: Cloud = new Map()
   const folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
-  const [phone, otherMac] = ['phone:1', 'mac:2'].map((deviceId) => {
-    // No two clocks agree.
+  /** No two clocks agree. */
+  const makeDevice = (deviceId: string) => {
     const ahead = Math.floor((random() - 0.5) * HALF_AN_HOUR)
     return new Phone({ cloud, random, deviceId, now: () => Date.now() + ahead })
-  }) as [Phone, Phone]
-
-  const sounds = new Map<string, { owner: Phone; sound: Buffer }>()
-  for (let at = 0; at < RECORDINGS; at++) {
-    const [owner, id] = at % 4 === 0 ? [otherMac, `rec:${at}`] : [phone, `phone:${at}`]
-    const sound = Buffer.from(newText('heard'))
-    sounds.set(id, { owner, sound })
-    owner.record(id, sound)
-    owner.write(id, 'transcript.set', { text: newText('heard'), segments: [] })
-    if (random() < 0.5) owner.write(id, 'title.set', { title: newText('heard'), titleSource: 'local' })
   }
+  const phone = makeDevice('phone:1')
+  const otherMac = makeDevice('mac:2')
   const exchangeAll = async () => {
     folder.settle()
     for (const device of [phone, otherMac, phone]) device.exchange({ everything: true })
     folder.settle()
     await sync()
   }
-  // Each learns of all recordings before any is changed, so that every change is told exactly once.
+
+  const ids = [...memos]
+  const sounds = new Map<string, { path: string; sound: Buffer }>()
+  function record(device: Phone) {
+    const id = `${device === phone ? 'phone' : 'rec'}:${ids.length}`
+    const sound = Buffer.from(newText('heard'))
+    ids.push(id)
+    sounds.set(id, { path: join(device.deviceId, `${fileStemForSourceId(id)}.m4a`), sound })
+    device.record(id, sound)
+    device.write(id, 'transcript.set', { text: newText('heard'), segments: [] })
+    if (random() < 0.5) device.write(id, 'title.set', { title: newText('heard'), titleSource: 'local' })
+  }
+  for (let at = 0; at < RECORDINGS; at++) record(at % 4 === 0 ? otherMac : phone)
+  // The Mac announces its own before any is changed, so that it has to tell every change exactly once.
   await exchangeAll()
 
-  const ids = [...memos, ...sounds.keys()]
-  const { acts: macsActs, told, keptHere } = macsUser({ send, index }, random, newText)
   const actOn = (acts: readonly ((id: string) => unknown)[], on: readonly string[]) => () =>
     pick(random, acts)(pick(random, on))
+  const { acts: macsActs, told, keptHere } = macsUser({ send, index }, random, newText)
   const useMac = actOn(macsActs, ids)
   const usePhone = actOn(phonesUser(phone, random, newText), ids)
-  const useOtherMac = actOn(phonesUser(otherMac, random, newText), ids)
+  const macShows = () => ids.map((id) => shownOf(id, onMac(index, id)))
+  /** While the others say nothing new, no pass may take back what was just done here. */
+  const editBetweenPasses = async () => {
+    await sync()
+    const id = pick(random, ids)
+    // What the others did to a deleted recording shows once it's back.
+    if (getRecordingState(index, id) === 'deleted') return
+    await pick(random, macsActs)(id)
+    const shown = macShows()
+    await sync()
+    expect(macShows()).toEqual(shown)
+  }
   const steps = [
-    ...[useMac, useMac, useMac, useMac, usePhone, usePhone, usePhone, useOtherMac],
+    ...[useMac, useMac, useMac, useMac, usePhone, usePhone, usePhone],
+    actOn(phonesUser(otherMac, random, newText), ids),
     actOn(macsProcessing(index, newText), memos),
+    () => record(phone),
     () => phone.exchange(),
     () => otherMac.exchange(),
     () => folder.stir(),
     sync,
     () => Promise.all([sync(), useMac()]),
+    editBetweenPasses,
+    () => send('PUT', '/api/settings', { publishToContainer: random() < 0.7 }),
   ]
   for (let step = 0; step < STEPS; step++) await pick(random, steps)()
 
+  await send('PUT', '/api/settings', { publishToContainer: true })
   await exchangeAll()
   while (countOutboxOps(index) > 0) await exchangeAll()
   await exchangeAll()
 
-  const published = [...cloud]
-    .filter(([path]) => path.startsWith(`devices/${syncDeviceId()}/ops/`))
-    .flatMap(([, data]) => parseChunk(data.toString('utf8')).ops)
-    .filter(({ type }) => type !== 'tag.remove')
-    .flatMap(({ payload: { title, text, tag, note } }) => [title, text, tag, note])
-    .filter((text) => String(text).startsWith('typed'))
-  expect(published.sort()).toEqual(told.sort())
-
+  expect(textsToldBy(syncDeviceId(), cloud).sort()).toEqual(told.sort())
   const library = phone.library()
-  expect([...library.keys()].sort()).toEqual(ids.toSorted())
   expect(otherMac.library()).toEqual(library)
-  const expected = Array.from(library, ([id, merged]) => {
+  const agreed = Array.from(library, ([id, merged]) => {
     const words = keptHere.get(id)
     return shownOf(id, { ...onPhone(merged), ...(words !== undefined && { words }) })
   })
-  expect(Array.from(library.keys(), (id) => shownOf(id, onMac(index, id)))).toEqual(expected)
-
-  for (const [id, { owner, sound }] of sounds) {
-    const copy = join(WORKBENCH_AUDIO_DIR, owner.deviceId, `${fileStemForSourceId(id)}.m4a`)
-    expect(readFileSync(copy), id).toEqual(sound)
+  expect(new Map(macShows())).toEqual(new Map(agreed))
+  for (const [id, { path, sound }] of sounds) {
+    const isShown = getRecordingState(index, id) === 'active'
+    if (isShown) expect(readFileSync(join(WORKBENCH_AUDIO_DIR, path)), id).toEqual(sound)
   }
 })
