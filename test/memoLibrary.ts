@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { writeMemoFile } from '../scripts/sample-library/memoFile.ts'
 import { SAMPLE_RATE } from '../scripts/sample-library/sounds.ts'
-import { writeStore } from '../scripts/sample-library/store.ts'
+import { type StoreRow, writeStore } from '../scripts/sample-library/store.ts'
 import { removeFolder, withTempFolder } from '../src/filesystem/tempFolder.ts'
 import { modelFilePath } from '../src/runtime/models.ts'
 import { whisperModel } from '../src/settings/env.ts'
@@ -28,9 +28,13 @@ export function installModels() {
 
 /**
  * Gives this test's Mac the models and a Voice Memos library with a short tone under each of these ids, the newest first,
- * a day between them.
+ * a day between them. What the store says of them can be changed, each by its place.
  */
-export async function makeMemoLibrary(ids: readonly string[], newest = new Date('2026-03-20T20:00:00Z')) {
+export async function makeMemoLibrary(
+  ids: readonly string[],
+  newest = new Date('2026-03-20T20:00:00Z'),
+  differences: readonly Partial<StoreRow>[] = [],
+) {
   installModels()
   const folder = SYNCED_STORE_RECORDINGS_DIR
   mkdirSync(folder, { recursive: true })
@@ -54,6 +58,7 @@ export async function makeMemoLibrary(ids: readonly string[], newest = new Date(
       encryptedTitle: 'New Recording',
       customLabel: null,
       labelForSorting: 'New Recording',
+      ...differences[at],
     }))
     for (const { fileName } of rows) copyFileSync(sound, join(folder, fileName))
     writeStore(folder, work, rows, [])

@@ -4,8 +4,8 @@ import { shouldSkipTitleFromTranscript } from '../transcription/transcriptQualit
 import { ensureDescriptiveTitle, isPlaceholderTitle, openingWordsTitle } from './descriptive.ts'
 import { inferTitleFromTranscript, noteTitleModelActivity } from './localModel.ts'
 import { noSpeechFallbackTitle, titleDate } from './noSpeechTitle.ts'
-import { analyzeTranscriptRepetition, LOCAL_REFRAIN_PROVIDER, REFRAIN_ALGORITHM_VERSION } from './refrain.ts'
-import { refrainToTitle } from './refrainTitle.ts'
+import { LOCAL_REFRAIN_PROVIDER, REFRAIN_ALGORITHM_VERSION } from './refrain.ts'
+import { sureRefrainTitle } from './refrainTitle.ts'
 import { UNTITLED_SKETCH, WORK_TITLE_FALLBACK } from './reply.ts'
 import type { TitleStyleExample } from './styleExamples.ts'
 import type { Take, TakeWords } from './take.ts'
@@ -25,11 +25,10 @@ export interface ChosenTitle {
 function refrainTitle({ edition }: Take, words: TakeWords): ChosenTitle | null {
   // At work a repeated line is someone repeating themselves.
   if (edition === 'work') return null
-  const { confidence, likelyRefrain } = analyzeTranscriptRepetition(words)
-  if (confidence !== 'high' || !likelyRefrain) return null
-  const title = refrainToTitle(likelyRefrain)
-  if (title === UNTITLED_SKETCH) return null
-  return { title, category: null, provider: LOCAL_REFRAIN_PROVIDER, model: REFRAIN_ALGORITHM_VERSION }
+  const title = sureRefrainTitle(words)
+  return title === null
+    ? null
+    : { title, category: null, provider: LOCAL_REFRAIN_PROVIDER, model: REFRAIN_ALGORITHM_VERSION }
 }
 
 function promptText(text: string) {

@@ -1,7 +1,7 @@
 import { plainWords } from '../transcription/plainWords.ts'
-import type { RefrainCandidate } from './refrain.ts'
+import { analyzeTranscriptRepetition, type RefrainCandidate } from './refrain.ts'
 import { DANGLING_WORDS, LEADING_INTERJECTIONS } from './refrainWords.ts'
-import { tidyTitle } from './reply.ts'
+import { tidyTitle, UNTITLED_SKETCH } from './reply.ts'
 
 const MAX_REFRAIN_TITLE_WORDS = 7
 const NONE: ReadonlySet<string> = new Set()
@@ -49,4 +49,12 @@ export function refrainToTitle({
       .join(' ')
       .replace(/[,;:]+$/, ''),
   )
+}
+
+/** The name of a song whose refrain is beyond doubt; null for all others. */
+export function sureRefrainTitle(words: Parameters<typeof analyzeTranscriptRepetition>[0]) {
+  const { confidence, likelyRefrain } = analyzeTranscriptRepetition(words)
+  if (confidence !== 'high' || !likelyRefrain) return null
+  const title = refrainToTitle(likelyRefrain)
+  return title === UNTITLED_SKETCH ? null : title
 }
