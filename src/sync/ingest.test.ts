@@ -24,9 +24,8 @@ const MAC = 'mac:1'
 const CREATED: Said = ['08:00', 'recording.created', { recordedAt: '2026-03-01T08:00:00.000Z' }]
 
 /** A Mac that hears of one recording, pass after pass. */
-function macWith(id = 'phone:a') {
+function macWith(id = 'phone:a', said: Said[] = [CREATED]) {
   const index = openTestIndex()
-  const said: Said[] = [CREATED]
   let before: ReadonlyMap<string, MergedRecording> = new Map()
   const agreed = () => merge(opsOf(said).map((op) => ({ ...op, sourceId: id })))
   return {
@@ -306,7 +305,7 @@ test('a memo that the phone deletes stays hidden under its name, whatever title 
   expect(getDeletedNamesBySourceIds(mac.index, ['memo'])).toEqual(new Map())
 })
 
-test('what no device wrote changes nothing, and what nobody announced isn’t there', () => {
+test('what no device wrote changes nothing', () => {
   const mac = macWith()
   const { index, id } = mac
   setRecordingState(index, id, 'trashed')
@@ -320,11 +319,20 @@ test('what no device wrote changes nothing, and what nobody announced isn’t th
   expect(mac.labels()).toMatchObject({ tags: ['demo', 'Mined'], note: 'mine', rating: 5 })
   mac.pass([['09:00', 'tag.remove', { tag: 'demo' }]])
   expect(mac.labels().tags).toEqual(['Mined'])
-  const orphan = merge(opsOf([['09:00', 'title.set', named('nobody')]]))
-  expect(
-    ingestMergedRecordings(index, orphan.values(), { selfDeviceId: MAC, ops: [], before: new Map() })
-      .examined,
-  ).toBe(0)
+})
+
+test('what is told of a recording before the recording itself lands with it', () => {
+  const mac = macWith('phone:a', [])
+  const ahead: Said[] = [
+    ['09:00', 'transcript.set', wrote('one')],
+    ['09:00', 'rating.set', { rating: 3 }],
+    ['09:00', 'analysis.set', { contentStyle: 'Sung' }],
+  ]
+  expect(mac.pass(ahead).examined).toBe(0)
+  expect(mac.words()).toBeUndefined()
+  mac.pass([CREATED])
+  expect([mac.words(), mac.labels().rating]).toEqual(['one', 3])
+  expect(getAnalysis(mac.index, mac.id)?.contentStyle).toBe('Sung')
 })
 
 test('a title made of what nobody sang is held back, one that the user gave isn’t', () => {

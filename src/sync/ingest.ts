@@ -245,7 +245,9 @@ export function ingestMergedRecordings(
     const { owes } = stored
     const ingest: Ingest = { index, stored, result, force, localRecords }
     for (const { merged, rows } of news) {
-      const evidence = { merged, before: before.get(merged.sourceId), owes, logs, selfDeviceId }
+      const last = before.get(merged.sourceId)
+      // What came ahead of its recording was left out then, so all of it is news.
+      const evidence = { merged, before: last?.hasCreated ? last : undefined, owes, logs, selfDeviceId }
       takeInLabels(ingest, evidence, rows)
       takeInWords(ingest, evidence, rows)
       takeInTitle(ingest, evidence, rows)
