@@ -157,6 +157,14 @@ test('turning usage reports off drops what was counted for the next one, and how
   expect(readFunnelState().steps).toEqual({})
 })
 
+test('what was done while usage reports were off is never told', async () => {
+  const { put } = await startSettings()
+  await put({ usageAnalyticsEnabled: false })
+  incrementTelemetryCounter('trashActions', 3)
+  await put({ usageAnalyticsEnabled: true })
+  expect(readTelemetryState().counters.trashActions).toBe(0)
+})
+
 test('the shared folder is read again whenever its settings are sent, and only then', async () => {
   const { put } = await startSettings()
   const triggers: string[] = []

@@ -50,9 +50,10 @@ async function changeSettings(call: ApiCall) {
   const checked = checkSettingsPatch(sent, { now: new Date(), appVersion: readPackageVersion() })
   if (!checked.ok) return sendError(call.response, 400, checked.error)
 
+  const wasOff = !isUsageAnalyticsEnabled()
   writeSettings(checked.patch)
-  // What was gathered while it was on isn't kept for the day it's on again.
-  if (checked.patch.usageAnalyticsEnabled === false) {
+  // What was gathered while it was on isn't kept for the day it's on again, nor what was counted in between.
+  if (checked.patch.usageAnalyticsEnabled === false || (wasOff && isUsageAnalyticsEnabled())) {
     dropHeldUsage()
     logger.info('telemetry.held_deleted', { from: 'settings' })
   }
