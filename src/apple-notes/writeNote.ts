@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { basename } from 'node:path'
 import type { WithIndex } from '../database/withIndex.ts'
 import { takeTurns } from '../runtime/takeTurns.ts'
 import type { NoteOutcome } from '../shared/notesExport.ts'
@@ -152,8 +153,10 @@ export const writeNoteForSource = (
 /** Attaches sound to a written note, and remembers that it isn't the user's. */
 export const attachToNote = (withIndex: WithIndex, noteId: string, audioPath: string, onlyIfNone: boolean) =>
   inNotesTurn(async () => {
+    const remember = (name: string) => withIndex((index) => setExportedSound(index, noteId, name))
+    // The app may be killed before Notes answers what it calls the file.
+    remember(basename(audioPath))
     const result = await appleNotesWriter.attachAudio(noteId, audioPath, { onlyIfNone })
-    const { name } = result
-    if (name) withIndex((index) => setExportedSound(index, noteId, name))
+    if (result.name) remember(result.name)
     return result
   })

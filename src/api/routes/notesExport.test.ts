@@ -142,6 +142,17 @@ test('a sent recording stays in Notes when it is nowhere else any more', async (
   expect(held()).toMatchObject([{ name: 'Pier' }, sent ?? {}])
 })
 
+test('sound that Notes took unheard isn’t taken for the user’s', async () => {
+  const { index, state, refuse, allow, held, hold, sendNote } = await startSung(useNotes(OWN_ALONE))
+  refuse('attach-audio', 'AppleEvent timed out. (-1712)')
+  expect(await sendNote('Quay')).toMatchObject({ body: { audio: 'failed' } })
+  allow('attach-audio')
+  const [sent] = held()
+  hold(ownAnd({ ...sent, attachments: [{ name: 'Quay.m4a', file: join(state, 'take.m4a') }] }))
+  updateUserTitle(index, 'Quay', 'Pier')
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'updated', audio: 'attached' } })
+})
+
 test('a track whose words are gone from its note is sent anew, not called sent', async () => {
   const { held, hold, sendNote } = await startSung(useNotes(OWN_ALONE))
   await sendNote('Quay')
