@@ -70,6 +70,25 @@ test('Command-H opens and closes help, and its keys are not for the list', async
   await expect.element(help).toBeVisible()
 })
 
+test('what is pressed after a click on the text of help is not for the list either', async () => {
+  const { hasRows } = await openWindow({ askBeforeArchiving: false })
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await userEvent.click(help.getByText('Click any part of the window'))
+  await userEvent.keyboard('{Delete}{Meta>}{Backspace}{/Meta}')
+  await hasRows(2)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(help).not.toBeInTheDocument()
+})
+
+test('whoever looks something up while typing words types on where they were', async () => {
+  await openWindow()
+  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.keyboard('The river deep{ArrowLeft>5/}{Meta>}h{/Meta}')
+  await expect.element(search).toHaveFocus()
+  await userEvent.keyboard('chords{Escape}{Escape} runs')
+  await expect.element(page.getByLabelText('Edit transcript')).toHaveTextContent('The river runs deep')
+})
+
 test('help is about the tab of Settings on screen, and what was clicked there goes with it', async () => {
   onTestFinished(() => localStorage.removeItem('pellucrane.settingsTab'))
   await openWindow()

@@ -35,13 +35,19 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
   const isSearching = searchWords.length > 0
   const entry = clicked && !isSearching ? findHelpEntry(pages, clicked.id) : null
 
-  // Whoever closes help goes on from where they were.
+  // Whoever closes help goes on from where they were, in the middle of a line of words, too.
   useLayoutEffect(() => {
     const before = document.activeElement
+    const selection = getSelection()
+    const caret = selection?.rangeCount ? selection.getRangeAt(0) : null
     const column = panel.current
     searchBox.current?.focus()
     return () => {
-      if (column?.contains(document.activeElement) && before instanceof HTMLElement) before.focus()
+      if (!column?.contains(document.activeElement) || !(before instanceof HTMLElement)) return
+      before.focus()
+      if (!caret || !before.isContentEditable || !before.contains(caret.startContainer)) return
+      selection?.removeAllRanges()
+      selection?.addRange(caret)
     }
   }, [])
 
@@ -68,8 +74,9 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
   }, [showHelpAbout])
 
   const press = (event: KeyboardEvent) => {
-    // Here the arrows scroll and Delete deletes letters: neither is for the list of recordings.
-    if (!event.metaKey && !event.ctrlKey) event.stopPropagation()
+    // Here the arrows scroll, Delete deletes letters and Command-A selects them: none is for the list of recordings.
+    const isForWindow = (event.metaKey || event.ctrlKey) && /^[^a]$/i.test(event.key)
+    if (!isForWindow) event.stopPropagation()
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
     event.preventDefault()
     if (query) setQuery('')
@@ -85,7 +92,10 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
     <section
       ref={panel}
       aria-label="Help"
-      className="relative flex w-85 shrink-0 flex-col border-l border-line bg-surface"
+      // A click on its plain text would give the focus to the page, and the keys with it.
+      tabIndex={-1}
+      data-returns-focus
+      className="relative flex w-85 shrink-0 flex-col border-l border-line bg-surface outline-none"
       onKeyDown={press}
     >
       <div className="contents" inert={editing !== null}>
@@ -139,6 +149,8 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
         <div
           // Each begins at its top.
           key={entry ? clicked?.id : `${place} ${query}`}
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows scroll it, also after a click on its text
+          tabIndex={0}
           className="min-h-0 flex-1 overflow-y-auto p-4 select-text"
         >
           {entry && <HelpEntryView entry={entry} onBack={showPage} />}

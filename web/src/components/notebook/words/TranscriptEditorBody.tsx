@@ -148,8 +148,9 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       onMouseDown={pointDown}
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return
-        // Whoever looks something up in another app types on where they were: their field is still the active one.
-        if (isTypingWords()) saveMeanwhile()
+        // Whoever looks something up in another app types on where they were: their field is still the active one. Whoever
+        // looks it up in help gets the focus back there.
+        if (isTypingWords() || relatedTarget?.closest('[data-returns-focus]')) saveMeanwhile()
         else commit()
       }}
     >
