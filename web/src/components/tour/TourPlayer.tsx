@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { onWindowEvent, SHOW_TOUR_EVENT } from '../../data/windowEvents.ts'
 import { useLibrary } from '../../state/library.tsx'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { shownList } from '../../state/shownList.ts'
 import { isTourPending, setTourPending } from '../firstUse/onboarding.ts'
 import { AppTour } from './AppTour.tsx'
@@ -26,12 +27,14 @@ export function TourPlayer({ isNotebookShown }: { isNotebookShown: boolean }) {
 
   useEffect(() => {
     if (!isNotebookShown || !isTourPending()) return
-    // Whoever leaves the notebook before it begins gets it the next time.
+    // Whoever leaves the notebook before it begins, or types already, gets it the next time: it would take the keys.
     const play = () => {
+      if (isTypingTarget(document.activeElement)) return
       setTourPending(false)
       setPlaying(true)
     }
     const openFirst = () => {
+      if (isTypingTarget(document.activeElement)) return
       const id = shownList()?.ids[0]
       if (id === undefined) return play()
       dispatch({ type: 'SELECT_RECORDING', id })

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { SETTINGS_EVENT, SHOW_TOUR_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
@@ -52,6 +52,21 @@ test.each([
   await expect.element(tour).not.toBeInTheDocument()
   expect(document.activeElement).toBe(find('[data-id="A"]'))
   expect(isTourPending()).toBe(false)
+})
+
+test('whoever types already gets the tour the next time', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+    setTourPending(false)
+  })
+  setTourPending(true)
+  await openWindow()
+  const search = find('[aria-label="Search recordings"]')
+  search?.focus()
+  vi.advanceTimersByTime(5000)
+  expect(document.activeElement).toBe(search)
+  expect(isTourPending()).toBe(true)
 })
 
 /** The tour's second step, with Settings on screen. */
