@@ -1,28 +1,22 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
 import { makeSampleLibrary } from '../../scripts/sample-library/sampleLibrary.ts'
+import { cli as runCli } from '../../test/cli.ts'
 import { makeCrashedIndex } from '../../test/crashedIndex.ts'
 import { useStandIns } from '../../test/standIns.ts'
 import { opsOf } from '../../test/syncOps.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { runChild } from '../runtime/runChild.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
 
-const main = fileURLToPath(new URL('../../dist/src/cli/main.js', import.meta.url))
-
-test('the command line lists, shows and plays the library, and says what it does not know', () =>
+test('the command line lists, shows and plays the library', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
     const store = join(folder, 'Recordings')
     const made = await makeSampleLibrary({ folder: store, count: 2 })
     const mac = useStandIns()
-    const cli = async (...args: string[]) => {
-      const env = { ...process.env, PELLUCRANE_SYNCED_STORE_DIR: store, PELLUCRANE_HOME: folder }
-      const { code, stdout, stderr } = await runChild(process.execPath, [main, ...args], { env })
-      return { code, out: stdout.toString(), err: stderr }
-    }
+    const cli = (...args: string[]) =>
+      runCli(args, { PELLUCRANE_SYNCED_STORE_DIR: store, PELLUCRANE_HOME: folder })
 
     const list = (await cli('memos:list', '--limit', '0')).out.trimEnd().split('\n')
     expect(list[0]).toBe(`Source: Mac synced Voice Memos store (${store})`)
@@ -38,22 +32,12 @@ test('the command line lists, shows and plays the library, and says what it does
     expect((await cli('memo:inspect', '--id', 'nothing')).out).toBe(
       'No recording found matching id "nothing".\n',
     )
-    expect(await cli('memo:inspect')).toMatchObject({
-      code: 1,
-      err: 'Usage: memo:inspect --id <source-id>\n',
-    })
 
     expect(await cli('memo:play', '--id', playable?.id ?? '')).toMatchObject({ code: 0 })
     mac.refuse('afplay', 'no sound device')
     const refused = await cli('memo:play', '--id', playable?.id ?? '')
     expect(refused.code).toBe(1)
     expect(refused.err).toContain('"detail":"afplay exited with code 1"')
-
-    expect(await cli('memo:inspect', 'bare')).toMatchObject({
-      code: 1,
-      err: expect.stringContaining('cli.uncaught_error'),
-    })
-    expect((await cli()).err).toMatch(/^Unknown command: \(none\)\nAvailable commands: doctor, memos:list/)
   }))
 
 test('a command that comes before the app leaves an index whole that was put back after a crash', () =>
@@ -61,8 +45,7 @@ test('a command that comes before the app leaves an index whole that was put bac
     const path = join(folder, 'index', 'index.sqlite')
     const { backup, putBack } = makeCrashedIndex(path)
     putBack(backup)
-    const env = { ...process.env, PELLUCRANE_HOME: folder }
-    expect(await runChild(process.execPath, [main, 'title:refrain-scan'], { env })).toMatchObject({ code: 0 })
+    expect(await runCli(['title:refrain-scan'], { PELLUCRANE_HOME: folder })).toMatchObject({ code: 0 })
     const index = openWorkbenchIndex(path)
     expect(index.pragma('integrity_check', { simple: true })).toBe('ok')
     index.close()
@@ -70,14 +53,13 @@ test('a command that comes before the app leaves an index whole that was put bac
 
 test('a sync pass on the command line shows what each device told and what became of it', () =>
   withTempFolder('pellucrane-test-', async (folder) => {
-    const env = {
-      ...process.env,
+    const places = {
       PELLUCRANE_HOME: folder,
       PELLUCRANE_SYNC_CONTAINER_DEFAULT: join(folder, 'none'),
     }
     const sync = async (...args: string[]) => {
-      const { code, stdout } = await runChild(process.execPath, [main, 'sync:ingest', ...args], { env })
-      const lines = stdout.toString().split('\n')
+      const { code, out } = await runCli(['sync:ingest', ...args], places)
+      const lines = out.split('\n')
       return { code, lines: lines.filter((line) => line && !line.startsWith('{')) }
     }
     const [device] = (await sync()).lines

@@ -8,7 +8,9 @@ import { runAnalyzeCommand } from './analyze.ts'
 import { formatDoctorReport, runDoctor } from './doctor.ts'
 import { runMemoInspectCommand, runMemoPlayCommand, runMemosListCommand } from './memos.ts'
 import { runRefrainScanCommand } from './refrainScan.ts'
+import { runStemsSeparateCommand } from './stems.ts'
 import { runSyncIngestCommand } from './syncIngest.ts'
+import { runTitleBenchmarkCommand } from './titleBenchmark.ts'
 import { runWatchInstallCommand, runWatchStatusCommand, runWatchUninstallCommand } from './watch.ts'
 
 const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
@@ -17,7 +19,9 @@ const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
   ['memo:inspect', runMemoInspectCommand],
   ['memo:play', runMemoPlayCommand],
   ['analyze:run', runAnalyzeCommand],
+  ['title:benchmark', runTitleBenchmarkCommand],
   ['title:refrain-scan', runRefrainScanCommand],
+  ['stems:separate', runStemsSeparateCommand],
   ['sync:ingest', runSyncIngestCommand],
   ['watch:run', runWatcher],
   ['watch:install', runWatchInstallCommand],

@@ -1,12 +1,9 @@
 import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { fileURLToPath } from 'node:url'
 import { expect, test } from 'vitest'
+import { cli as runCli } from '../../test/cli.ts'
 import { useStandIns } from '../../test/standIns.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { runChild } from '../runtime/runChild.ts'
-
-const main = fileURLToPath(new URL('../../dist/src/cli/main.js', import.meta.url))
 
 test.each([
   ['music', 'com.pellucrane.watcher'],
@@ -16,11 +13,9 @@ test.each([
     const mac = useStandIns()
     mkdirSync(join(home, 'Library'))
     const cli = async (command: string) => {
-      const env = { ...process.env, HOME: home, PELLUCRANE_APP: product }
-      const { code, stdout, stderr } = await runChild(process.execPath, [main, command], { env })
-      expect(stderr).toBe('')
-      expect(code).toBe(0)
-      return stdout.toString().split('\n')
+      const { out, ...rest } = await runCli([command], { HOME: home, PELLUCRANE_APP: product })
+      expect(rest).toEqual({ code: 0, err: '' })
+      return out.split('\n')
     }
     const path = join(home, 'Library', 'LaunchAgents', `${label}.plist`)
 
