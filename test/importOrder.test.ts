@@ -26,6 +26,7 @@ const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', '
 /** What the window's subjects, a folder each in components/, offer one another. The rest is their own. */
 const OFFERED = [
   'dialogs/WindowDialogs.tsx',
+  'dialogs/startOver.ts',
   'firstUse/ProfileFields.tsx',
   'firstUse/firstUse.ts',
   'firstUse/onboarding.ts',
@@ -65,6 +66,9 @@ const OFFERED = [
   'sharing/VideoSaveStatus.tsx',
   'sharing/shareCommands.ts',
   'sharing/shareTarget.ts',
+  'testers/BossNoteBarGate.tsx',
+  'testers/SetupWordsProvider.tsx',
+  'testers/useWordsEditor.tsx',
   'topBar/AppMenuBar.tsx',
   'topBar/ThemeButton.tsx',
   'topBar/TopBar.tsx',

@@ -3,12 +3,14 @@ import type { StartupVerdict } from '#shared/startup.ts'
 import { useKeyboardShortcuts } from '../state/library.tsx'
 import type { chooseScreen } from './chooseScreen.ts'
 import { FirstUseWizard } from './firstUse/FirstUseWizard.tsx'
+import { SetupPreview } from './firstUse/SetupPreview.tsx'
 import { FullDiskAccess } from './noLibrary/FullDiskAccess.tsx'
 import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
 import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
 import { SettingsView } from './settings/SettingsView.tsx'
+import { SetupWordsProvider } from './testers/SetupWordsProvider.tsx'
 import { TourPlayer } from './tour/TourPlayer.tsx'
 
 /** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
@@ -41,16 +43,27 @@ interface MainViewProps {
   startup: StartupVerdict
   screen: ReturnType<typeof chooseScreen>
   onSetUp: ComponentProps<typeof FirstUseWizard>['onComplete']
+  /** Setup is looked at again, over the screen; null while it isn't. */
+  endPreview: (() => void) | null
 }
 
-export function MainView({ startup, screen, onSetUp }: MainViewProps) {
+export function MainView({ startup, screen, onSetUp, endPreview }: MainViewProps) {
   usePlaybackEngine()
   if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
-  if (screen === 'setup') return <FirstUseWizard onComplete={onSetUp} />
+  if (screen === 'setup') {
+    return (
+      <SetupWordsProvider>
+        <FirstUseWizard onComplete={onSetUp} />
+      </SetupWordsProvider>
+    )
+  }
   const Screen = SCREENS[screen]
   return (
     <>
-      <Screen />
+      <div className="h-full" inert={endPreview !== null}>
+        <Screen />
+      </div>
+      {endPreview && <SetupPreview onClose={endPreview} />}
       {(screen === 'notebook' || screen === 'settings') && (
         <TourPlayer isNotebookShown={screen === 'notebook'} />
       )}

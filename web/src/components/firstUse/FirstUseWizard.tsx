@@ -1,4 +1,4 @@
-import { ChevronLeft, ChevronRight, CircleHelp } from 'lucide-react'
+import { CircleHelp } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
@@ -6,14 +6,9 @@ import { fetchSettings } from '../../data/api/settings.ts'
 import { fetchLibrarySummary, logFirstUseEvent, sendFunnelError } from '../../data/api/setup.ts'
 import { fetchHealth } from '../../data/api/startup.ts'
 import { onServerContact, serverContact } from '../../data/serverContact.ts'
-import { setupStepTitle } from '../../data/setupWords.ts'
 import { termsAccepted } from '../../data/terms.ts'
-import { mergeClassNames } from '../../lib/classNames.ts'
-import { isSecondPress } from '../../lib/secondPress.ts'
 import { usePoll } from '../../lib/usePoll.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
-import { AppLogo } from '../controls/AppLogo.tsx'
-import { Button } from '../controls/Button.tsx'
 import { toggleHelp, useHelpOpen } from '../help/helpOpen.ts'
 import {
   downloadNote,
@@ -30,6 +25,7 @@ import { ModelsStep } from './ModelsStep.tsx'
 import { useModelDownloads } from './modelDownloads.ts'
 import { NotesStep } from './NotesStep.tsx'
 import { ShowStep } from './ShowStep.tsx'
+import { StepFrame } from './StepFrame.tsx'
 import { isLibraryReadable, type SetupAnswers, type SetupStepData, type StepGate } from './setupStepData.ts'
 import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 import { noteFirstUseStepShown } from './stepShown.ts'
@@ -74,9 +70,6 @@ function useSetupAnswers() {
   }, [refresh])
   return { answers, refresh }
 }
-
-/** A new step is read from its heading on, and no key that is still held down goes on to the next. */
-const takeFocus = (heading: HTMLElement | null) => heading?.focus()
 
 /** Gives way to help, which has a button of its own to close it. */
 function HelpButton() {
@@ -220,70 +213,30 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
     ),
   }
 
-  const counter = text('common', 'counter', { step: number, steps: FIRST_USE_STEPS.length })
   const isAfterModels = step === 'voiceMemos' || step === 'notes' || step === 'name'
   const note = isAfterModels && downloadNote(ready, percent, words)
-  const column = mergeClassNames('mx-auto w-full max-w-[45rem] px-6', step === 'show' && 'max-w-[48rem]')
 
   return (
-    <main className="relative flex h-full flex-col">
-      <div key={step} className="min-h-0 flex-1 overflow-auto">
-        <div className={mergeClassNames(column, 'py-14 short:py-3', step === 'welcome' && 'py-8')}>
-          {step === 'welcome' && (
-            <p className="mb-8 flex items-center gap-3 text-title font-semibold">
-              <AppLogo className="size-10" />
-              Pellucrane
-            </p>
-          )}
-          <p className="text-small text-soft">{counter}</p>
-          <h1 ref={takeFocus} tabIndex={-1} className="text-title font-semibold outline-none">
-            {setupStepTitle(words, step)}
-          </h1>
-          <div
-            role="progressbar"
-            aria-label={counter}
-            aria-valuemin={1}
-            aria-valuemax={FIRST_USE_STEPS.length}
-            aria-valuenow={number}
-            className="mt-3 mb-8 flex gap-1 short:mb-4"
-          >
-            {FIRST_USE_STEPS.map(({ key }, place) => (
-              <span
-                key={key}
-                className={mergeClassNames('h-1 flex-1 rounded-full bg-line', place <= index && 'bg-accent')}
-              />
-            ))}
-          </div>
-          {pages[step]()}
-          {note && (
-            <p role="status" className="mt-8 text-small text-soft">
-              {note}
-            </p>
-          )}
-          {error !== null && (
-            <p role="alert" className="mt-4 font-medium select-text">
-              {error}
-            </p>
-          )}
-        </div>
-      </div>
+    <main className="relative h-full">
+      <StepFrame
+        index={index}
+        nextDisabled={isBusy || !isNextEnabled[step]}
+        onBack={back}
+        onNext={() => void next()}
+      >
+        {pages[step]()}
+        {note && (
+          <p role="status" className="mt-8 text-small text-soft">
+            {note}
+          </p>
+        )}
+        {error !== null && (
+          <p role="alert" className="mt-4 font-medium select-text">
+            {error}
+          </p>
+        )}
+      </StepFrame>
       <HelpButton />
-      <footer className="border-t border-line py-3">
-        <div className={mergeClassNames(column, 'flex justify-between')}>
-          <Button disabled={index === 0} onClick={(event) => !isSecondPress(event) && back()}>
-            <ChevronLeft aria-hidden className="size-4" />
-            {text('common', 'back')}
-          </Button>
-          <Button
-            look="main"
-            disabled={isBusy || !isNextEnabled[step]}
-            onClick={(event) => !isSecondPress(event) && void next()}
-          >
-            {text('common', isLast ? 'finish' : 'next')}
-            {!isLast && <ChevronRight aria-hidden className="size-4" />}
-          </Button>
-        </div>
-      </footer>
     </main>
   )
 }

@@ -51,7 +51,9 @@ export function NotesStep({ data }: { data: SetupStepData }) {
   }
   const notNow = <Button onClick={() => void decline()}>{text('notes', 'notNow')}</Button>
 
-  const answers: Record<Exclude<NotesStepState, 'choose'>, () => ReactNode> = {
+  const answers: Record<NotesStepState, () => ReactNode> = {
+    // The page itself asks.
+    choose: () => null,
     asking: () => (
       <p role="status" className="flex items-center gap-2 text-soft">
         <Spinner />
@@ -78,7 +80,6 @@ export function NotesStep({ data }: { data: SetupStepData }) {
     declined: () => <p className="text-soft">{text('notes', 'declined')}</p>,
     unavailable: () => <p className="text-soft">{text('notes', 'unavailable')}</p>,
   }
-  if (state !== 'choose') return answers[state]()
 
   return (
     <EditablePage
@@ -94,6 +95,8 @@ export function NotesStep({ data }: { data: SetupStepData }) {
           </div>
         ),
       }}
-    />
+    >
+      {answers[state]()}
+    </EditablePage>
   )
 }

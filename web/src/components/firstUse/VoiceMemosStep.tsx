@@ -41,32 +41,6 @@ export function VoiceMemosStep({ data }: { data: SetupStepData }) {
   const isReadable = isLibraryReadable(data)
   usePoll(refresh, LOOK_AGAIN_MS, !isReadable)
 
-  if (summary?.noStore) {
-    return (
-      <>
-        <h2 className="text-words font-semibold">{text('voiceMemos', 'noStoreHeading')}</h2>
-        <p className="mt-2 text-pretty text-soft">{text('voiceMemos', 'noStoreText')}</p>
-      </>
-    )
-  }
-
-  if (summary && isReadable) {
-    return (
-      <>
-        <p className="text-words font-semibold">
-          {summary.count === 0 ? (
-            <MarkedText text={text('voiceMemos', 'empty')} links={SUPPORT_LINKS} />
-          ) : (
-            describeLibrary(summary, words)
-          )}
-        </p>
-        <p className="mt-2 text-soft">
-          <MarkedText text={text('voiceMemos', 'seen')} links={SUPPORT_LINKS} />
-        </p>
-      </>
-    )
-  }
-
   async function checkAgain() {
     setChecking(true)
     data.onError(null)
@@ -74,6 +48,27 @@ export function VoiceMemosStep({ data }: { data: SetupStepData }) {
     setChecking(false)
   }
   const isBlocked = summaryError !== null || fdaOk
+
+  const noStore = (
+    <>
+      <h2 className="text-words font-semibold">{text('voiceMemos', 'noStoreHeading')}</h2>
+      <p className="mt-2 text-pretty text-soft">{text('voiceMemos', 'noStoreText')}</p>
+    </>
+  )
+  const found = summary && isReadable && (
+    <>
+      <p className="text-words font-semibold">
+        {summary.count === 0 ? (
+          <MarkedText text={text('voiceMemos', 'empty')} links={SUPPORT_LINKS} />
+        ) : (
+          describeLibrary(summary, words)
+        )}
+      </p>
+      <p className="mt-2 text-soft">
+        <MarkedText text={text('voiceMemos', 'seen')} links={SUPPORT_LINKS} />
+      </p>
+    </>
+  )
 
   return (
     <EditablePage
@@ -93,6 +88,8 @@ export function VoiceMemosStep({ data }: { data: SetupStepData }) {
           </div>
         ),
       }}
-    />
+    >
+      {summary?.noStore ? noStore : found}
+    </EditablePage>
   )
 }

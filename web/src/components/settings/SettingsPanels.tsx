@@ -4,12 +4,14 @@ import type { SettingsResponse } from '#shared/settings.ts'
 import { AboutPanel } from './AboutPanel.tsx'
 import { AdvancedPanel } from './AdvancedPanel.tsx'
 import { ArchiveSection } from './ArchiveSection.tsx'
+import { FirstUseResetSection } from './FirstUseResetSection.tsx'
 import { GeneralPanel } from './GeneralPanel.tsx'
 import { PrivacyPanel } from './PrivacyPanel.tsx'
 import { panelId, tabId } from './SettingsTabList.tsx'
 import { SnapshotsSection } from './SnapshotsSection.tsx'
 import { SyncPanel } from './SyncPanel.tsx'
 import { SETTINGS_TABS, type SettingsTab } from './settingsTabs.ts'
+import { TesterSection } from './TesterSection.tsx'
 import { useModelFollower } from './useModelFollower.ts'
 import { useSettingsForm } from './useSettingsForm.ts'
 import { useStatusLine } from './useStatusLine.ts'
@@ -40,7 +42,15 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
     backups: <SnapshotsSection folderPickerAvailable={settings.meta.folderPickerAvailable} />,
     privacy: <PrivacyPanel {...access} />,
     advanced: <AdvancedPanel {...access} settings={settings} follower={follower} />,
-    about: <AboutPanel {...status} />,
+    about: (
+      <>
+        <AboutPanel {...status} />
+        <TesterSection />
+        {settings.meta.devTools && (
+          <FirstUseResetSection {...status} isFreshProfile={settings.meta.freshProfile} />
+        )}
+      </>
+    ),
   }
 
   return (

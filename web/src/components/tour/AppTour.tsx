@@ -5,6 +5,7 @@ import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { renderPageLines } from '../firstUse/renderSetupPage.tsx'
 import { useSetupText } from '../firstUse/setupWordsInForce.ts'
+import { useWordsEditor } from '../testers/useWordsEditor.tsx'
 import { TOUR_FADE_IN_MS } from './tourFade.ts'
 import {
   boxAround,
@@ -20,6 +21,7 @@ import { tourSteps } from './tourSteps.ts'
 import { useTourStep } from './useTourStep.ts'
 
 const CARD_WIDTH = 352
+const EDITOR_WIDTH = 'min(40rem, 100vw - 32px)'
 /** Until it has been drawn. */
 const FIRST_CARD_HEIGHT = 190
 
@@ -29,8 +31,13 @@ const IN_THE_MIDDLE: CSSProperties = { inset: 0, height: 'fit-content', margin: 
 export function AppTour({ onEnd }: { onEnd: () => void }) {
   const text = useSetupText()
   const steps = tourSteps(text('ready', 'tips'))
-  const { at, lines, isShown, spot, fadeStyle, slides, ask } = useTourStep(steps)
+  const { open, opener, editor, cancelled } = useWordsEditor('ready', 'tips')
+  const isEditing = editor !== null
+  const { at, lines, isShown, spot: stepSpot, fadeStyle, slides, ask } = useTourStep(steps)
+  const spot = isEditing ? null : stepSpot
   const isLast = at === steps.length - 1
+  // Any press then ends it.
+  const isEmpty = steps.length === 0 && !isEditing
 
   const card = useRef<HTMLDivElement>(null)
   const [cardHeight, setCardHeight] = useState(FIRST_CARD_HEIGHT)
@@ -61,39 +68,49 @@ export function AppTour({ onEnd }: { onEnd: () => void }) {
       onClose={onEnd}
     >
       {/* Takes the presses beside the card, which mean nothing. */}
-      <div className="absolute inset-0">
+      <div className="absolute inset-0" hidden={isEmpty}>
         <Light hole={lit && spotlightHole(lit)} slides={slides} ringStyle={fadeStyle} />
         <div style={fadeStyle}>
           <IconLabels labels={labels} />
         </div>
         <div
           ref={card}
-          className="absolute grid gap-3 rounded-panel border border-line bg-surface p-4 shadow-panel"
-          style={{ width: CARD_WIDTH, ...place, ...fadeStyle }}
+          className="absolute max-h-full overflow-y-auto rounded-panel border border-line bg-surface p-4 shadow-panel"
+          style={{ width: isEditing ? EDITOR_WIDTH : CARD_WIDTH, ...place, ...fadeStyle }}
         >
-          <header className="flex items-center justify-between text-small text-faint">
-            {text('common', 'counter', { step: at + 1, steps: steps.length })}
-            <button
-              type="button"
-              className="nb-btn size-icon -my-1 -mr-1"
-              aria-label={text('ready', 'tourEnd')}
-              title={text('ready', 'tourEnd')}
-              onClick={onEnd}
-            >
-              <X aria-hidden className="size-4" />
-            </button>
-          </header>
-          <p aria-live="polite" className="text-pretty text-soft">
-            {renderPageLines(lines, 'font-semibold text-text')}
-          </p>
-          <footer className="flex justify-end gap-2">
-            <Button disabled={at === 0} onClick={goBack}>
-              {text('common', 'back')}
-            </Button>
-            <Button ref={forward} look="main" onClick={goOn}>
-              {isLast ? text('ready', 'tipsDone') : text('common', 'next')}
-            </Button>
-          </footer>
+          {editor ?? (
+            <div className="grid gap-3">
+              <header className="flex items-center justify-between text-small text-faint">
+                {text('common', 'counter', { step: at + 1, steps: steps.length })}
+                <button
+                  type="button"
+                  className="nb-btn size-icon -my-1 -mr-1"
+                  aria-label={text('ready', 'tourEnd')}
+                  title={text('ready', 'tourEnd')}
+                  onClick={onEnd}
+                >
+                  <X aria-hidden className="size-4" />
+                </button>
+              </header>
+              {cancelled}
+              <p aria-live="polite" className="text-pretty text-soft">
+                {renderPageLines(lines, 'font-semibold text-text')}
+              </p>
+              <footer className="flex justify-end gap-2">
+                {open && (
+                  <button ref={opener} type="button" className="nb-btn size-sm mr-auto -ml-2" onClick={open}>
+                    Edit the tour’s words
+                  </button>
+                )}
+                <Button disabled={at === 0} onClick={goBack}>
+                  {text('common', 'back')}
+                </Button>
+                <Button ref={forward} look="main" onClick={goOn}>
+                  {isLast ? text('ready', 'tipsDone') : text('common', 'next')}
+                </Button>
+              </footer>
+            </div>
+          )}
         </div>
       </div>
     </DialogFrame>

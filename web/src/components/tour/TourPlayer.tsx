@@ -4,6 +4,7 @@ import { useLibrary } from '../../state/library.tsx'
 import { isTypingTarget } from '../../state/listKeys.ts'
 import { shownList } from '../../state/shownList.ts'
 import { isTourPending, setTourPending } from '../firstUse/onboarding.ts'
+import { SetupWordsProvider } from '../testers/SetupWordsProvider.tsx'
 import { AppTour } from './AppTour.tsx'
 
 /** The notebook has come to rest. */
@@ -48,5 +49,10 @@ export function TourPlayer({ isNotebookShown }: { isNotebookShown: boolean }) {
     return () => clearTimeout(timer)
   }, [isNotebookShown, dispatch])
 
-  return isPlaying && <AppTour onEnd={() => setPlaying(false)} />
+  if (!isPlaying) return null
+  return (
+    <SetupWordsProvider>
+      <AppTour onEnd={() => setPlaying(false)} />
+    </SetupWordsProvider>
+  )
 }

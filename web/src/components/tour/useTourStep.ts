@@ -18,7 +18,9 @@ export function useTourStep(steps: readonly TourStep[]) {
   const [isCalm] = useState(() => matchMedia('(prefers-reduced-motion: reduce)').matches)
   const [fade, setFade] = useState<TourFade>({ at: 0, phase: 'shown' })
   const [slides, setSlides] = useState(false)
-  const { at, phase } = fade
+  const { phase } = fade
+  // Whoever edits the tour's words may leave it fewer steps.
+  const at = Math.max(0, Math.min(fade.at, steps.length - 1))
   const step = steps[at] ?? NOTHING
   const spot = useStepSpot(at, step)
   const isSettled = spot?.at === at

@@ -1,0 +1,142 @@
+import { X } from 'lucide-react'
+import { type ReactNode, useEffect, useState } from 'react'
+import type { LibrarySummary } from '#shared/analyzeRun.ts'
+import type { SettingsResponse } from '#shared/settings.ts'
+import { fetchSettings } from '../../data/api/settings.ts'
+import { fetchLibrarySummary } from '../../data/api/setup.ts'
+import { fetchHealth } from '../../data/api/startup.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { SetupWordsProvider } from '../testers/SetupWordsProvider.tsx'
+import { ControlsInert } from './EditablePage.tsx'
+import { FIRST_USE_STEPS, type FirstUseStep, titleModelReady, whisperModelReady } from './firstUse.ts'
+import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
+import { ModelsStep } from './ModelsStep.tsx'
+import type { ModelDownload } from './modelDownloads.ts'
+import { NotesStep } from './NotesStep.tsx'
+import { StepFrame } from './StepFrame.tsx'
+import type { SetupStepData } from './setupStepData.ts'
+import { noteFirstUseStepShown } from './stepShown.ts'
+import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
+import { VoiceMemosStep } from './VoiceMemosStep.tsx'
+import { WelcomeStep } from './WelcomeStep.tsx'
+
+const IDLE: ModelDownload = {
+  percent: null,
+  stopped: null,
+  start: () => {},
+  remove: async () => {},
+  removing: false,
+}
+
+/** With the stored switch on, the page about Notes would have macOS ask for access at once. */
+function withoutNotesSwitch(settings: SettingsResponse): SettingsResponse {
+  const { appleNotesSyncEnabled: _, ...stored } = settings.stored
+  return { ...settings, stored }
+}
+
+interface Answers {
+  settings: SettingsResponse | null
+  summary: LibrarySummary | null
+  fdaOk: boolean
+}
+
+async function readAnswers(): Promise<Answers> {
+  const [settings, summary, health] = await Promise.all([
+    fetchSettings().then(withoutNotesSwitch, () => null),
+    fetchLibrarySummary().catch(() => null),
+    fetchHealth().catch(() => null),
+  ])
+  return { settings, summary, fdaOk: health?.syncedStore === true }
+}
+
+/** The steps of setup, to be looked at again. Nothing is saved or started, but for the words that a tester edits. */
+function Preview({ onClose }: { onClose: () => void }) {
+  const [answers, setAnswers] = useState<Answers | null>(null)
+  const [index, setIndex] = useState(0)
+  const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
+
+  useEffect(() => void readAnswers().then(setAnswers), [])
+  useEffect(() => noteFirstUseStepShown(step), [step])
+  useEffect(() => () => noteFirstUseStepShown(null), [])
+
+  const [before] = useState(() => document.activeElement)
+  useEffect(
+    () => () => {
+      if (document.activeElement === document.body && before instanceof HTMLElement) before.focus()
+    },
+    [before],
+  )
+  const close = useStableCallback(onClose)
+  useEffect(() => {
+    const hearKey = (event: KeyboardEvent) => {
+      if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) close()
+    }
+    window.addEventListener('keydown', hearKey)
+    return () => window.removeEventListener('keydown', hearKey)
+  }, [close])
+
+  const { settings = null, summary = null, fdaOk = false } = answers ?? {}
+  const data: SetupStepData = {
+    settings,
+    summary,
+    summaryError: null,
+    fdaOk,
+    refresh: async () => {},
+    onError: () => {},
+    setStepGate: () => {},
+  }
+  const ready = { whisper: whisperModelReady(settings), title: titleModelReady(settings) }
+
+  const pages: Record<FirstUseStep, () => ReactNode> = {
+    welcome: () => <WelcomeStep />,
+    models: () => <ModelsStep data={data} downloads={{ whisper: IDLE, title: IDLE }} ready={ready} />,
+    voiceMemos: () => <VoiceMemosStep data={data} />,
+    notes: () => <NotesStep data={data} />,
+    name: () => <TermsAndProfileStep data={data} />,
+    show: () => (
+      <>
+        <p className="text-soft">Setup’s first run comes here; the preview doesn’t start it.</p>
+        <div className="mt-6 border-t border-line pt-6">
+          <LibraryPercentChooser libraryPercent={null} onLibraryPercent={() => {}} />
+        </div>
+      </>
+    ),
+  }
+
+  return (
+    <section aria-label="Setup preview" className="absolute inset-0 flex flex-col bg-ground">
+      <header className="flex items-center gap-3 border-b border-line bg-surface px-3 py-1 text-small text-soft">
+        <p className="flex-1">
+          Setup preview: nothing here is saved or started. With edit mode on (⌘E), click a page’s words to
+          edit them.
+        </p>
+        <button
+          type="button"
+          className="nb-btn size-icon"
+          aria-label="Close the preview"
+          title="Close the preview"
+          onClick={onClose}
+        >
+          <X aria-hidden className="size-4" />
+        </button>
+      </header>
+      <div className="min-h-0 flex-1">
+        <ControlsInert value>
+          <StepFrame
+            index={index}
+            onBack={() => setIndex(index - 1)}
+            onNext={() => (index + 1 < FIRST_USE_STEPS.length ? setIndex(index + 1) : onClose())}
+          >
+            {pages[step]()}
+          </StepFrame>
+        </ControlsInert>
+      </div>
+    </section>
+  )
+}
+
+export const SetupPreview = ({ onClose }: { onClose: () => void }) => (
+  <SetupWordsProvider>
+    <Preview onClose={onClose} />
+  </SetupWordsProvider>
+)
