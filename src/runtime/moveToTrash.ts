@@ -1,4 +1,5 @@
 import { errorMessage } from '../shared/errorMessage.ts'
+import { escapeAppleScriptString } from './appleScript.ts'
 import { isMac } from './hostPlatform.ts'
 import { type ChildResult, errorTail, runChild } from './runChild.ts'
 
@@ -9,8 +10,7 @@ export class MoveToTrashError extends Error {
 /** Finder moves the file, so that the user can put it back from there. The Mac may first ask whether it may. */
 export async function moveToTrash(path: string) {
   if (!isMac()) throw new MoveToTrashError('Moving files to Trash is only available on macOS.')
-  const quoted = `"${path.replace(/[\\"]/g, '\\$&')}"`
-  const script = `tell application "Finder" to delete POSIX file ${quoted}`
+  const script = `tell application "Finder" to delete POSIX file "${escapeAppleScriptString(path)}"`
   let done: ChildResult
   try {
     done = await runChild('osascript', ['-e', script])
