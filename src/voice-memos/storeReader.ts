@@ -74,7 +74,17 @@ export function scoreTable({ name, columns }: StoreTable) {
     (pathColumn ? 2 : 0) +
     (titleColumn ? 1 : 0) +
     (uniqueIdColumn ? 1 : 0)
-  return { name, score, dateColumn, durationColumn, pathColumn, uniqueIdColumn, deletedColumn }
+  return {
+    name,
+    columns,
+    score,
+    dateColumn,
+    durationColumn,
+    pathColumn,
+    titleColumn,
+    uniqueIdColumn,
+    deletedColumn,
+  }
 }
 
 /** An old table with the same columns is still there and always empty, so the number of rows decides first. */
@@ -125,7 +135,7 @@ function isDeleted(column: string, value: unknown) {
   return value === null ? null : Boolean(value)
 }
 
-const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null)
+export const numberOrNull = (value: unknown) => (typeof value === 'number' ? value : null)
 const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 export interface AudioFile {
