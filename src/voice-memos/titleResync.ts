@@ -2,7 +2,11 @@ import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { isSyncTitlesToPhoneEnabled } from '../settings/switches.ts'
-import { resolveSuggestedTitle, type TitleSuggestion } from '../shared/displayTitle.ts'
+import {
+  resolveSuggestedTitle,
+  type TitleSuggestion,
+  type TitleSuggestionRow,
+} from '../shared/displayTitle.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import { memoTitles } from './memoNames.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from './titleSync.ts'
@@ -15,22 +19,18 @@ export const pellucraneTitleFor = (
   { fallbackToAppleTitle = false } = {},
 ) => (resolveSuggestedTitle(suggestion) ?? (fallbackToAppleTitle ? title : null))?.trim() || null
 
-function pushPendingTitles(withIndex: WithIndex, library: readonly VoiceMemoRecord[]) {
-  const memos = library.filter(({ deviceId }) => deviceId === SYNCED_STORE_DEVICE_ID)
-  const ids = memos.map(({ sourceId }) => sourceId)
-  const titles = withIndex((index) => getTitleSuggestionsByIds(index, ids))
-  return memos.flatMap((memo) => {
-    const { sourceId, deviceId, title: currentAppleTitle } = memo
-    const stored = titles.get(sourceId)
-    const title = pellucraneTitleFor(memo, stored)
-    const shown = memoTitles(memo)
+/** The recordings that Voice Memos lists under other names than the app. */
+export const pendingTitleResyncCandidates = (
+  library: readonly VoiceMemoRecord[],
+  titles: ReadonlyMap<string, TitleSuggestionRow>,
+) =>
+  library.flatMap((record) => {
+    if (record.deviceId !== SYNCED_STORE_DEVICE_ID) return []
+    const newTitle = pellucraneTitleFor(record, titles.get(record.sourceId))
+    const shown = memoTitles(record)
     // One without any title couldn't be found in Voice Memos.
-    if (title === null || shown.length === 0 || shown.includes(title)) return []
-    const additionalFindTitles = [stored?.originalTitle ?? null]
-    const push = { deviceId, sourceId, currentAppleTitle, newTitle: title, additionalFindTitles, force: true }
-    return [{ sourceId, title, ...syncTitleToPhoneIfEnabled(push) }]
+    return newTitle === null || shown.length === 0 || shown.includes(newTitle) ? [] : [{ record, newTitle }]
   })
-}
 
 export interface TitleResyncReport {
   disabled: boolean
@@ -47,18 +47,45 @@ export interface TitleResyncReport {
 export async function resyncPendingTitles(
   withIndex: WithIndex,
   listLibrary: () => Promise<readonly VoiceMemoRecord[]>,
+  {
+    limit,
+    push = syncTitleToPhoneIfEnabled,
+  }: { limit?: number; push?: typeof syncTitleToPhoneIfEnabled } = {},
 ): Promise<TitleResyncReport> {
-  const isEnabled = isSyncTitlesToPhoneEnabled()
-  const items = isEnabled ? pushPendingTitles(withIndex, await listLibrary()) : []
-  const count = (wanted: string) => items.filter(({ result }) => result === wanted).length
-  const counts = {
-    candidates: items.length,
+  const items: TitleResyncReport['items'][number][] = []
+  const count = (wanted: TitlePushOutcome['result']) => items.filter(({ result }) => result === wanted).length
+  const report = (candidates: number, stoppedForAuth: boolean) => ({
+    candidates,
     attempted: items.length,
     synced: count('synced'),
     queued: count('queued'),
     failed: count('failed'),
-    stoppedForAuth: false,
+    stoppedForAuth,
+  })
+  if (!isSyncTitlesToPhoneEnabled()) return { disabled: true, ...report(0, false), items }
+
+  const library = await listLibrary()
+  const ids = library.map(({ sourceId }) => sourceId)
+  const titles = withIndex((index) => getTitleSuggestionsByIds(index, ids))
+  const candidates = pendingTitleResyncCandidates(library, titles)
+  let stoppedForAuth = false
+  for (const { record, newTitle } of candidates.slice(0, limit)) {
+    const { deviceId, sourceId, title: currentAppleTitle } = record
+    const additionalFindTitles = [titles.get(sourceId)?.originalTitle ?? null]
+    const outcome = push({
+      deviceId,
+      sourceId,
+      currentAppleTitle,
+      newTitle,
+      additionalFindTitles,
+      force: true,
+    })
+    items.push({ sourceId, title: newTitle, ...outcome })
+    // Every later one would fail the same way until the user grants the permission.
+    stoppedForAuth = outcome.result === 'failed' && outcome.error?.startsWith('not_authorized') === true
+    if (stoppedForAuth) break
   }
-  if (isEnabled) logger.info('voice_memos.resync_pending_titles', counts)
-  return { disabled: !isEnabled, ...counts, items }
+  const facts = report(candidates.length, stoppedForAuth)
+  logger.info('voice_memos.resync_pending_titles', facts)
+  return { disabled: false, ...facts, items }
 }

@@ -12,12 +12,21 @@ export interface TitlePushRequest {
 }
 
 export interface TitlePushOutcome {
-  result: 'skipped_disabled'
+  result:
+    | 'skipped_disabled'
+    | 'skipped_not_synced_store'
+    | 'skipped_same_title'
+    | 'skipped_batch_unverified'
+    | 'skipped_no_find_title'
+    | 'queued'
+    | 'synced'
+    | 'failed'
+  error?: string
 }
 
 /**
- * Would carry a title into Voice Memos, and with iCloud to the phone. Switched off: Voice Memos can only be renamed in
- * through its window, which takes the keyboard away from the user.
+ * Would carry a title into Voice Memos, and with iCloud to the phone, by way of the queue (titleQueue.ts). Switched off:
+ * Voice Memos can only be renamed in through its window, which takes the keyboard away from the user.
  */
 export const syncTitleToPhoneIfEnabled = (_request: TitlePushRequest): TitlePushOutcome => ({
   result: 'skipped_disabled',

@@ -11,6 +11,7 @@ import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { trimThresholdDbfs } from '../../settings/env.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { normalizeTrimMarkers } from '../../shared/trimWindow.ts'
+import { getTitleSyncStatusMap } from '../../voice-memos/titleQueue.ts'
 import { pellucraneTitleFor, resyncPendingTitles } from '../../voice-memos/titleResync.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -115,11 +116,10 @@ export const trackExtraRoutes: Route[] = [
   },
   { method: 'POST', path: '/api/recordings/:id/sync-title', handle: pushTitle },
   { method: 'POST', path: '/api/titles/resync', handle: resyncTitles },
-  // No push ever waits, since none is made.
   {
     method: 'GET',
     path: '/api/titles/sync-status',
-    handle: ({ response }) => sendJson(response, 200, { jobs: {} }),
+    handle: ({ response }) => sendJson(response, 200, { jobs: getTitleSyncStatusMap() }),
   },
   { method: 'GET', path: '/api/recording-effects', handle: sendEffects },
   { method: 'POST', path: '/api/recording-effects', handle: saveEffects },
