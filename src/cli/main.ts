@@ -11,6 +11,7 @@ import { runRefrainScanCommand } from './refrainScan.ts'
 import { runStemsSeparateCommand } from './stems.ts'
 import { runSyncIngestCommand } from './syncIngest.ts'
 import { runTitleBenchmarkCommand } from './titleBenchmark.ts'
+import { runTitlesWritebackTestCommand } from './titlesWriteback.ts'
 import { runWatchInstallCommand, runWatchStatusCommand, runWatchUninstallCommand } from './watch.ts'
 
 const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
@@ -22,6 +23,7 @@ const COMMANDS = new Map<string, (args: string[]) => Promise<void>>([
   ['title:benchmark', runTitleBenchmarkCommand],
   ['title:refrain-scan', runRefrainScanCommand],
   ['stems:separate', runStemsSeparateCommand],
+  ['titles:writeback-test', runTitlesWritebackTestCommand],
   ['sync:ingest', runSyncIngestCommand],
   ['watch:run', runWatcher],
   ['watch:install', runWatchInstallCommand],
