@@ -112,6 +112,7 @@ test('help opens by itself for setup and follows its steps, until it’s closed'
   await userEvent.click(button('Next'))
   await expect.element(title('Setup › Transcription Models')).toBeVisible()
   await expect.element(help).not.toHaveTextContent('You can always go back.')
+  await expect.element(help.getByText('Anonymous Usage Data')).toBeVisible()
   await userEvent.click(button('Close help'))
   await userEvent.click(button('Back'))
   await expect.element(button('Help')).toBeVisible()
