@@ -7,7 +7,7 @@ import { makeCrashedIndex } from '../../test/crashedIndex.ts'
 import { useStandIns } from '../../test/standIns.ts'
 import { opsOf } from '../../test/syncOps.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
-import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
 
 test('the command line lists, shows and plays the library', () =>
@@ -25,19 +25,25 @@ test('the command line lists, shows and plays the library', () =>
 
     const playable = made.find(({ path }) => path !== null)
     const shown = await cli('memo:inspect', `--id=${playable?.id.slice(0, 12)}`)
-    expect(JSON.parse(shown.out)).toMatchObject({
-      sourceId: playable?.id,
-      resolvedBackupPath: playable?.path,
-    })
+    const memo = JSON.parse(shown.out)
+    expect(memo).toMatchObject({ sourceId: playable?.id, resolvedBackupPath: playable?.path })
     expect((await cli('memo:inspect', '--id', 'nothing')).out).toBe(
       'No recording found matching id "nothing".\n',
     )
 
-    expect(await cli('memo:play', '--id', playable?.id ?? '')).toMatchObject({ code: 0 })
+    const play = () => cli('memo:play', '--id', memo.sourceId)
+    const out = `Playing: ${memo.title} (${memo.resolvedBackupPath})\n`
+    expect(await play()).toEqual({ code: 0, out, err: '' })
     mac.refuse('afplay', 'no sound device')
-    const refused = await cli('memo:play', '--id', playable?.id ?? '')
-    expect(refused.code).toBe(1)
+    const refused = await play()
+    expect(refused).toMatchObject({ code: 1, out })
     expect(refused.err).toContain('"detail":"afplay exited with code 1"')
+    removeFolder(memo.resolvedBackupPath)
+    expect(await play()).toEqual({
+      code: 0,
+      out: `Could not resolve an audio file for "${memo.title}".\n`,
+      err: '',
+    })
   }))
 
 test('a command that comes before the app leaves an index whole that was put back after a crash', () =>
