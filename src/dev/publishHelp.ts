@@ -18,6 +18,12 @@ const WRONG_KEY = {
   error: 'The publishing key isn’t right. Paste it again.',
 } as const
 
+const UNREACHABLE = {
+  ok: false,
+  status: 0,
+  error: 'The publishing server can’t be reached. Check the connection and try again.',
+} as const
+
 async function adminCall(
   method: 'GET' | 'PUT' | 'POST',
   route: string,
@@ -31,10 +37,7 @@ async function adminCall(
   const answer = await reach(`${controlPlaneBaseUrl()}/v1/content/help${route}`, request, PATIENCE_MS).catch(
     () => null,
   )
-  if (!answer) {
-    const error = 'The publishing server can’t be reached. Check the connection and try again.'
-    return { ok: false, status: 0, error }
-  }
+  if (!answer) return UNREACHABLE
   const { ok, status } = answer
   if (ok) return { ok, value: answer.fields }
   if (status === 401) return WRONG_KEY
@@ -68,5 +71,9 @@ export async function changeLiveHelp(key: string, change: 'rollback' | 'clear') 
   return answer
 }
 
-export const publishedHistory = (key: string) =>
-  adminCall('GET', `/history?app=${encodeURIComponent(appVersion())}`, key)
+/** What this version shows now, and all that was published for it. */
+export async function publishedHistory(key: string) {
+  const answer = await adminCall('GET', `/history?app=${encodeURIComponent(appVersion())}`, key)
+  // One that broke off halfway is empty, and mustn't pass for help that was never published.
+  return answer.ok && !Array.isArray(answer.value.history) ? UNREACHABLE : answer
+}

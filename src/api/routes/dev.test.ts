@@ -191,3 +191,9 @@ test.each([
   const send = await startPublisher(answer === null ? 'http://127.0.0.1:9' : server.origin, key)
   expect(await send('POST', PUBLISH, { version: asked })).toEqual({ status, body: { error } })
 })
+
+test('an answer that breaks off is no history of what was published', async () => {
+  const server = await startMirror(Buffer.from('{"current":1,"his'))
+  const send = await startPublisher(server.origin)
+  expect((await send('GET', PUBLISH)).body).toMatchObject({ live: null, liveError: UNREACHABLE })
+})
