@@ -46,6 +46,16 @@ test('a tag that is being typed stays when a recording takes its words-only trac
   await expect.element(removeButton('summer')).toBeInTheDocument()
 })
 
+test('a tag that is being typed waits while something is looked up in help', async () => {
+  await openWindow()
+  await userEvent.click(field)
+  await userEvent.keyboard('sum{Meta>}h{/Meta}')
+  await expect.element(page.getByRole('searchbox', { name: 'Search help' })).toHaveFocus()
+  await expect.element(offers).not.toBeInTheDocument()
+  await userEvent.keyboard('{Escape}mer{Enter}')
+  await expect.element(removeButton('summer')).toBeInTheDocument()
+})
+
 test('the arrow keys bring each offer into view', async () => {
   await openWindow()
   await userEvent.click(field)

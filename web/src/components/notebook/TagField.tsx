@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type Ref, useId, useMemo, useState } from 'react'
 import { getLibraryTags, MAX_TAGS_PER_SONG } from '../../data/userTags.ts'
+import { getsFocusBack } from '../../lib/getsFocusBack.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { useTriageLabels } from '../../state/settings.tsx'
 import { offeredTags, tagRefusal } from './tagOffers.ts'
@@ -83,7 +84,8 @@ export function TagField({ own, onAdd, ref }: TagFieldProps) {
         value={typed}
         onChange={(event) => type(event.target.value)}
         onClick={open}
-        onBlur={close}
+        onFocus={() => setOpen(typed !== '')}
+        onBlur={({ relatedTarget }) => (getsFocusBack(relatedTarget) ? setOpen(false) : close())}
         onKeyDown={onKeyDown}
       />
       {isOpen && (offers.length > 0 || refusal) && (

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import type { TextMark } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
+import { getsFocusBack } from '../../../lib/getsFocusBack.ts'
 import { isSecondPress } from '../../../lib/secondPress.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { isTypingWords } from './isTypingWords.ts'
@@ -148,9 +149,8 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
       onMouseDown={pointDown}
       onBlur={({ currentTarget, relatedTarget }) => {
         if (currentTarget.contains(relatedTarget)) return
-        // Whoever looks something up in another app types on where they were: their field is still the active one. Whoever
-        // looks it up in help gets the focus back there.
-        if (isTypingWords() || relatedTarget?.closest('[data-returns-focus]')) saveMeanwhile()
+        // Whoever looks something up in another app types on where they were: their field is still the active one.
+        if (isTypingWords() || getsFocusBack(relatedTarget)) saveMeanwhile()
         else commit()
       }}
     >
