@@ -151,7 +151,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
           key={entry ? clicked?.id : `${place} ${query}`}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrows scroll it, also after a click on its text
           tabIndex={0}
-          className="min-h-0 flex-1 overflow-y-auto p-4 select-text"
+          className="min-h-0 flex-1 overflow-y-auto p-4 wrap-anywhere select-text"
         >
           {entry && <HelpEntryView entry={entry} onBack={showPage} />}
           {!entry && isSearching && found.length === 0 && (
