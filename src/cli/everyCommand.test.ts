@@ -49,7 +49,7 @@ test.each([
 test.each(['memos:list', 'memo:inspect', 'memo:play', 'analyze:run', 'titles:writeback-test'])(
   '%s refuses what it does not know',
   async (command) => {
-    for (const unknown of ['--help', 'bare']) {
+    for (const unknown of ['--else', 'bare']) {
       const { code, out, err } = await cli([command, unknown])
       expect([code, out, JSON.parse(err)]).toMatchObject([1, '', { message: 'cli.uncaught_error' }])
       expect(JSON.parse(err).detail).toContain(unknown)
@@ -62,11 +62,11 @@ test.each([
   ['doctor', 0, /^Pellucrane — doctor report \(/],
   ['watch:status', 0, /^Label: com\.pellucrane\.watcher\n/],
 ])('%s passes over what it does not know', async (command, code, text) => {
-  expect(await cli([command, '--help'])).toEqual({ code, out: expect.stringMatching(text), err: '' })
+  expect(await cli([command, '--else'])).toEqual({ code, out: expect.stringMatching(text), err: '' })
 })
 
 test('a command is told how it is used when it has nothing to work on', async () => {
-  expect(await cli(['stems:separate', '--help'])).toEqual(
+  expect(await cli(['stems:separate', '--else'])).toEqual(
     says(
       1,
       'Usage: stems:separate (--id <sourceId> | --file <path>) [options]',
@@ -90,4 +90,11 @@ test('a command is told how it is used when it has nothing to work on', async ()
         'watch:uninstall, watch:status',
     ),
   )
+})
+
+test('with --help a command only tells what there is', async () => {
+  const told = { ...(await cli([])), code: 0 }
+  expect(await cli(['watch:uninstall', '--help'])).toEqual(told)
+  expect(await cli(['title:benchmark', '--quick', '--help'])).toEqual(told)
+  expect(await cli(['memos:list', '--help'])).toEqual(told)
 })

@@ -44,21 +44,31 @@ function endWithTools() {
   }
 }
 
-const [name, ...args] = process.argv.slice(2)
-try {
+function listCommands(unknown = '(none)') {
+  console.error(`Unknown command: ${unknown}`)
+  console.error(`Available commands: ${[...COMMANDS.keys()].join(', ')}`)
+}
+
+async function run([name, ...args]: string[]) {
+  const command = COMMANDS.get(name ?? '')
+  // Whoever asks for help wants to read, not to act.
+  if (command && args.includes('--help')) return listCommands()
+
   // As the app does when it starts: a command may be the first to open the index.
   setStrayLogAside(WORKBENCH_INDEX_DB_PATH)
   await loadProFeaturesIfPro()
-  const command = COMMANDS.get(name ?? '')
-  if (command) {
-    // The watcher sees to its own end.
-    if (command !== runWatcher) endWithTools()
-    await command(args)
-  } else {
-    console.error(`Unknown command: ${name ?? '(none)'}`)
-    console.error(`Available commands: ${[...COMMANDS.keys()].join(', ')}`)
+  if (!command) {
+    listCommands(name)
     process.exitCode = 1
+    return
   }
+  // The watcher sees to its own end.
+  if (command !== runWatcher) endWithTools()
+  await command(args)
+}
+
+try {
+  await run(process.argv.slice(2))
 } catch (error) {
   logger.error('cli.uncaught_error', { message: errorMessage(error) })
   process.exitCode = 1

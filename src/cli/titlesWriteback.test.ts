@@ -80,7 +80,7 @@ test('without a recording to name it says what is missing', async () => {
     text: '(err) No synced-store memo with an Pellucrane title for id memo-0',
     status: 1,
   })
-  await expect(run('--help')).rejects.toThrow("Unknown option '--help'")
+  await expect(run('--else')).rejects.toThrow("Unknown option '--else'")
 })
 
 test('it names one recording, by the window or in the store, and tells whether the name is there', async () => {
