@@ -33,6 +33,14 @@ test('an op that was read once stays known, in whatever state iCloud leaves its 
     expect(knownIn(root)).toEqual([1, 2, 3])
   }))
 
+test('a piece of a log that can’t be read keeps nobody from the others', () =>
+  withTempFolder('pellucrane-test-', (root) => {
+    const paths = new ContainerPaths(root)
+    mkdirSync(paths.deviceOpChunk('phone:1', 4), { recursive: true })
+    writeFileSync(paths.deviceOpChunk('phone:1', 1), serializeChunk(ops))
+    expect(knownIn(root)).toEqual([1, 2, 3])
+  }))
+
 test('another folder starts with nothing', () =>
   withTempFolder('pellucrane-test-', (root) => {
     expect(knownIn(root)).toEqual([])

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import { join } from 'node:path'
+import { ContainerReader } from '../container/reader.ts'
 import type { ContainerScan } from '../container/scan.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
@@ -21,11 +22,14 @@ const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size
  */
 export function everyKnownOp({ root, devices, ops }: ContainerScan): SyncOp[] {
   const memory = memoryOf(root)
+  const reader = new ContainerReader(root)
   const chunks = devices.flatMap((device) => device.chunks)
   for (const { relativePath } of chunks) {
-    const [path, copy] = [join(root, relativePath), join(memory, relativePath)]
+    const copy = join(memory, relativePath)
     // Logs only ever grow.
-    if (sizeOf(path) > sizeOf(copy)) replaceFile(copy, readFileSync(path), { flush: false })
+    if (sizeOf(join(root, relativePath)) <= sizeOf(copy)) continue
+    const file = reader.inspect(relativePath)
+    if (file.kind === 'ready') replaceFile(copy, file.bytes, { flush: false })
   }
   if (!existsSync(memory)) return ops
 
