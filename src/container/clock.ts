@@ -6,6 +6,9 @@ import { formatSyncTimestamp } from '../shared/syncOp.ts'
 
 export const SYNC_CLOCK_PATH = join(WORKBENCH_CACHE_DIR, 'sync-clock.json')
 
+/** After the year 9999 comes no time that devices can read, so a clock that is there isn't followed. */
+const END_OF_TIME = Date.parse('9999-01-01T00:00:00.000Z')
+
 function readMark(path: string) {
   const file = readJsonFile(path)
   const lastIssued = isRecord(file) && typeof file.lastIssued === 'string' ? file.lastIssued : ''
@@ -31,20 +34,26 @@ export class MonotonicClock {
   }
 
   /**
-   * The stamp of an op for a change made at that time. One that waited for days must not beat what was changed elsewhere
-   * since, unless it was seen here. Kept before it's used: a stamp must not be given twice, even after a crash.
+   * The stamps of ops for changes made at these times, the first change first. One that waited for days must not beat what
+   * was changed elsewhere since, unless it was seen here. Kept before they're used: a stamp must not be given twice, even
+   * after a crash.
    */
-  next(madeAt = Number.POSITIVE_INFINITY) {
+  stampsFor(times: readonly number[]) {
+    const stamps = times.map((madeAt) => this.#next(madeAt))
+    this.persist()
+    return stamps
+  }
+
+  #next(madeAt: number) {
     const now = Math.floor(Math.min(this.#now(), madeAt))
     this.#mark = this.#mark === null ? now : Math.max(now, this.#mark + 1)
-    this.persist()
     return formatSyncTimestamp(new Date(this.#mark))
   }
 
   /** Takes notice of an op's time. Whoever has shown it all of a scan's ops calls `persist`. */
   observe(timestamp: string) {
     const time = Date.parse(timestamp)
-    if (time > (this.#mark ?? Number.NEGATIVE_INFINITY)) this.#mark = time
+    if (time > (this.#mark ?? Number.NEGATIVE_INFINITY) && time < END_OF_TIME) this.#mark = time
   }
 
   /** Writes only what is new, and doesn't wait for the disk: that would take seconds for a chunk of ops. */

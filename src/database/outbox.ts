@@ -12,6 +12,8 @@ export interface OutboxRow {
   payload: Record<string, unknown>
   createdAt: string
   publishedSeq: number | null
+  /** The time that it will carry there. */
+  publishedAt: string | null
 }
 
 let emitting = true
@@ -50,7 +52,7 @@ function outboxRows(index: ReadableIndex, condition: string, limit = -1): Outbox
   const rows = index
     .prepare<[number], Omit<OutboxRow, 'payload'> & { payloadJson: string }>(
       `SELECT id, source_id AS sourceId, type, payload_json AS payloadJson, created_at AS createdAt,
-         published_seq AS publishedSeq
+         published_seq AS publishedSeq, published_at AS publishedAt
        FROM sync_outbox WHERE ${condition} ORDER BY id LIMIT ?`,
     )
     .all(limit)
@@ -68,9 +70,7 @@ export const settlePublishedOutboxOps = (index: WritableIndex, publishedIds: rea
   withTransaction(index, () => ({
     confirmed: deleteOutboxOps(index, publishedIds),
     requeued: index
-      .prepare(
-        'UPDATE sync_outbox SET published_seq = NULL, published_at = NULL WHERE published_seq IS NOT NULL',
-      )
+      .prepare('UPDATE sync_outbox SET published_seq = NULL WHERE published_seq IS NOT NULL')
       .run().changes,
   }))
 
@@ -79,10 +79,30 @@ export function markOutboxOpsPublished(
   assignments: readonly { id: number; seq: number }[],
 ) {
   if (!assignments.length) return
-  const now = new Date().toISOString()
   withTransaction(index, () => {
-    const claim = index.prepare('UPDATE sync_outbox SET published_seq = ?, published_at = ? WHERE id = ?')
-    for (const { id, seq } of assignments) claim.run(seq, now, id)
+    const claim = index.prepare('UPDATE sync_outbox SET published_seq = ? WHERE id = ?')
+    for (const { id, seq } of assignments) claim.run(seq, id)
+  })
+}
+
+/**
+ * Settles what time each waiting op will carry. Called before anything that other devices told is seen: an op that waited
+ * any longer would count as later than all of it.
+ */
+export function dateOutboxOps(
+  index: WritableIndex,
+  clock: { stampsFor: (times: readonly number[]) => readonly string[] },
+) {
+  const undated = index
+    .prepare<[], Pick<OutboxRow, 'id' | 'createdAt'>>(
+      'SELECT id, created_at AS createdAt FROM sync_outbox WHERE published_at IS NULL ORDER BY id',
+    )
+    .all()
+  if (!undated.length) return
+  const stamps = clock.stampsFor(undated.map(({ createdAt }) => Date.parse(createdAt)))
+  withTransaction(index, () => {
+    const date = index.prepare('UPDATE sync_outbox SET published_at = ? WHERE id = ?')
+    for (const [at, { id }] of undated.entries()) date.run(stamps[at], id)
   })
 }
 

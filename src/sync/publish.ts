@@ -5,6 +5,7 @@ import { ContainerWriter } from '../container/writer.ts'
 import type { WritableIndex } from '../database/access.ts'
 import {
   countOutboxOps,
+  dateOutboxOps,
   deleteOutboxOps,
   listClaimedOutboxOps,
   listOutboxOps,
@@ -70,7 +71,7 @@ export function publishOutbox({
   root: string
   deviceId: string
   index: WritableIndex
-  clock: Pick<MonotonicClock, 'next' | 'observe'>
+  clock: Pick<MonotonicClock, 'stampsFor' | 'observe'>
   limit?: number
 }): PublishResult {
   if (countOutboxOps(index) === 0) {
@@ -104,17 +105,17 @@ export function publishOutbox({
     arrived.map(({ id }) => id),
   )
 
+  dateOutboxOps(index, clock)
   const owed = listOutboxOps(index, limit)
   if (!owed.length) return { ...settled, published: 0, throughSeq: log.throughSeq, chunk: null }
   const firstSeq = log.throughSeq + 1
-  const ops = owed.map(({ type, sourceId, payload, createdAt }, at): SyncOp => {
+  const ops = owed.map(({ type, sourceId, payload, createdAt, publishedAt }, at): SyncOp => {
     const seq = firstSeq + at
-    const timestamp = clock.next(Date.parse(createdAt))
     return {
       id: `${deviceId}:${seq}`,
       deviceId,
       seq,
-      timestamp,
+      timestamp: publishedAt ?? createdAt,
       type,
       sourceId,
       payload: withStrictDates(payload),

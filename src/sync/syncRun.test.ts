@@ -128,6 +128,18 @@ test('who doesn’t publish keeps their own edits, and hears of the phone’s al
   expect(readdirSync(join(root, 'devices'))).toEqual([phone.deviceId])
 })
 
+test('an edit that waited to be told doesn’t beat the phone’s later one, which came in meanwhile', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  await sync()
+  writeSettings({ publishToContainer: false })
+  setNote('by Mac')
+  phone.write('phone:a', 'note.set', { note: 'by phone, later' })
+  await sync()
+  writeSettings({ publishToContainer: true })
+  await sync()
+  expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual(Array(2).fill('by phone, later'))
+})
+
 test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {
   const memos = Array.from({ length: 30 }, (_, at) => `memo-${at}`)
   await makeMemoLibrary(memos)

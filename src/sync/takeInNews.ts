@@ -11,6 +11,7 @@ import { ContainerPaths } from '../container/paths.ts'
 import { containerAudioFinder } from '../container/place.ts'
 import { type ContainerScan, scanContainer } from '../container/scan.ts'
 import { summarizeScan } from '../container/scanSummary.ts'
+import { dateOutboxOps } from '../database/outbox.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
@@ -51,12 +52,13 @@ function storedByLastPass(root: string): ReadonlyMap<string, MergedRecording> {
 }
 
 /** Every device's log, this Mac's own as well, and what they come to. */
-function readAll({ root, clock, progress }: PassInHand) {
+function readAll({ root, clock, progress, withIndex }: PassInHand) {
   progress.phase('reading')
   const scan = scanContainer(root, {
     onProgress: ({ filesRead, filesTotal }) => progress.update({ filesDone: filesRead, filesTotal }),
   })
   const ops = everyKnownOp(scan)
+  withIndex((index) => dateOutboxOps(index, clock))
   for (const { timestamp } of ops) clock.observe(timestamp)
   clock.persist()
 
