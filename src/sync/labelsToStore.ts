@@ -2,11 +2,19 @@ import { isDeepStrictEqual } from 'node:util'
 import type { LWWRegister, MergedRecording } from '../container/merged.ts'
 import type { RecordingLabels, RecordingLabelsPatch } from '../database/labels.ts'
 import type { OwesOp } from '../database/owedOps.ts'
+import { UNCATEGORIZED } from '../shared/categories.ts'
 import { categoryTagsOf, isCategoryTag, isMinedTag } from '../shared/tags.ts'
 
 /** Whether a device wrote this since the last pass. */
 export const isNews = (now: LWWRegister<unknown>, before: LWWRegister<unknown> | undefined) =>
   now.stamp !== null && !isDeepStrictEqual(now.stamp, before?.stamp)
+
+/**
+ * Category and rating are never published, so what another device wrote lands once. Where nobody remembers whether it has, as
+ * after a while with another folder, how the user sorted the recording here stays.
+ */
+const lands = (now: LWWRegister<unknown>, before: LWWRegister<unknown> | undefined, isSorted: boolean) =>
+  isNews(now, before) && (before !== undefined || !isSorted)
 
 /** The user's spelling of a tag stays until another device spells it anew: it isn't told to anybody. */
 function tagsToStore(
@@ -30,7 +38,7 @@ function tagsToStore(
 
 /**
  * What of a recording's labels has to change here; null for nothing. Only what some device wrote counts, and nothing that was
- * changed here since this Mac last published. Category and rating are never published, so theirs lands once.
+ * changed here since this Mac last published.
  */
 export function labelsToStore(
   merged: MergedRecording,
@@ -43,8 +51,10 @@ export function labelsToStore(
   const isTagged = merged.tags.size > 0 && !owes(sourceId, 'tag.add', 'tag.remove')
   const labels: RecordingLabels = {
     ...stored,
-    ...(isNews(userCategory, before?.userCategory) && { category: agreed.category }),
-    ...(isNews(rating, before?.rating) && { rating: agreed.rating }),
+    ...(lands(userCategory, before?.userCategory, stored.category !== UNCATEGORIZED) && {
+      category: agreed.category,
+    }),
+    ...(lands(rating, before?.rating, stored.rating !== null) && { rating: agreed.rating }),
     ...(isTagged && { tags: tagsToStore(merged, agreed.tags, stored.tags, before) }),
     ...(note.stamp && !owes(sourceId, 'note.set') && { note: agreed.note }),
     ...(reviewed.stamp && !owes(sourceId, 'reviewed.set') && { reviewed: agreed.reviewed }),

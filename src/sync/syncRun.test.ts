@@ -140,6 +140,22 @@ test('an edit that waited to be told doesn’t beat the phone’s later one, whi
   expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual(Array(2).fill('by phone, later'))
 })
 
+test('after a while with another folder, a recording is still sorted as it was here', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.write('phone:a', 'rating.set', { rating: 3 })
+  phone.write('phone:a', 'category.set', { category: 'Lyric' })
+  await sync()
+  const sorted = { rating: 9, category: 'Riff' }
+  withIndex((index) => setRecordingLabels(index, [{ sourceId: 'phone:a', ...sorted }]))
+  const other = join(WORKBENCH_HOME, 'other')
+  mkdirSync(other)
+  await runContainerIngest({ root: other })
+  await sync()
+  expect(withIndex((index) => getRecordingLabelsByIds(index, ['phone:a']).get('phone:a'))).toMatchObject(
+    sorted,
+  )
+})
+
 test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {
   const memos = Array.from({ length: 30 }, (_, at) => `memo-${at}`)
   await makeMemoLibrary(memos)

@@ -44,10 +44,13 @@ export interface ContainerPassReport {
   audioCopy: PhoneAudioCopyResult
 }
 
-/** What the last pass stored. A recording that wasn't announced by then was left out, whatever was said of it. */
-function storedByLastPass(root: string): ReadonlyMap<string, MergedRecording> {
+/**
+ * What the last pass stored, from whichever folder: a user may have moved it. A recording that wasn't announced by then was
+ * left out, whatever was said of it.
+ */
+function storedByLastPass(): ReadonlyMap<string, MergedRecording> {
   const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const merged = snapshot?.root === root ? [...mergedFromSnapshot(snapshot)] : []
+  const merged = snapshot ? [...mergedFromSnapshot(snapshot)] : []
   return new Map(merged.filter(([, { hasCreated }]) => hasCreated))
 }
 
@@ -64,7 +67,7 @@ function readAll({ root, clock, progress, withIndex }: PassInHand) {
 
   progress.phase('merging')
   const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
-  return { scan, ops, before: storedByLastPass(root), records: [...merged.values()] }
+  return { scan, ops, before: storedByLastPass(), records: [...merged.values()] }
 }
 
 function tallyAudio(root: string, records: readonly MergedRecording[]) {
