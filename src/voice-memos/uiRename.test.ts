@@ -53,6 +53,23 @@ test('Voice Memos renames a recording, and is closed again only if it was', asyn
   expect([intermediate.liveTitle, final.liveTitle]).toEqual(['Quay ·', 'Quay'])
 })
 
+test('a name sent again does not stay half done when Voice Memos takes its time to quit', async () => {
+  const memos = useVoiceMemos()
+  await makeMemoStore(['Quay'])
+  // Told to quit, it goes only while the next name is on its way.
+  const osascript = `
+    case "$1 $2" in
+      *' to quit') touch '${memos.file('quitting')}'; exit 0 ;;
+      '- '*) [ -f '${memos.file('quitting')}' ] && rm '${memos.file('memos.running')}' ;;
+    esac
+    exec '${memos.pathOf('osascript')}' "$@"`
+  makeCommand(memos.file('bin'), 'osascript', osascript)
+  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  await renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' })
+  expect(memos.renames()).toEqual(['Quay > Quay ·', 'Quay · > Quay'])
+  expect(existsSync(memos.file('quitting'))).toBe(true)
+})
+
 test('a name that Voice Memos has not written down yet is no failure, and leaves it running', async () => {
   const memos = useVoiceMemos()
   await makeMemoStore(['New Recording 2', 'New Recording'])

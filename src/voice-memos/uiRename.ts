@@ -140,18 +140,18 @@ export interface UiRenameResult {
   appliedPending?: true
 }
 
-/** Has Voice Memos itself rename a recording, as a person would, so that it tells the user's other devices. */
-export async function renameMemoViaUi({
+type RenameRequest = WindowRename & { verifyTimeoutMs?: number; verifyPollMs?: number }
+
+async function renameAndVerify({
   verifyTimeoutMs = 30_000,
   verifyPollMs = 400,
   ...request
-}: WindowRename & { verifyTimeoutMs?: number; verifyPollMs?: number }): Promise<UiRenameResult> {
+}: RenameRequest): Promise<UiRenameResult> {
   const findTitle = request.findTitle.trim()
   const newTitle = request.newTitle.trim()
   if (!findTitle) throw new UiRenameError('failed', 'findTitle must be non-empty')
   if (!newTitle) throw new UiRenameError('failed', 'newTitle must be non-empty')
-  const { sourceId, queueManaged } = request
-  const wasRunningBefore = queueManaged || isVoiceMemosRunning()
+  const { sourceId } = request
   const axConfirmed = await renameInWindow({ ...request, findTitle, newTitle })
   const result = { findTitle, newTitle, axConfirmed }
 
@@ -173,8 +173,20 @@ export async function renameMemoViaUi({
       )
     }
   }
-  if (!wasRunningBefore) quitVoiceMemosIfRunning()
   return { ...result, verified, liveTitle: verified ? newTitle : null }
+}
+
+/** While Voice Memos has yet to write a name down, it stays open. */
+function closeIfItWas(wasRunningBefore: boolean, { appliedPending }: UiRenameResult) {
+  if (!wasRunningBefore && !appliedPending) quitVoiceMemosIfRunning()
+}
+
+/** Has Voice Memos itself rename a recording, as a person would, so that it tells the user's other devices. */
+export async function renameMemoViaUi(request: RenameRequest) {
+  const wasRunningBefore = request.queueManaged || isVoiceMemosRunning()
+  const result = await renameAndVerify(request)
+  closeIfItWas(wasRunningBefore, result)
+  return result
 }
 
 /**
@@ -189,7 +201,10 @@ export async function renameMemoViaUiForceResync({
   const title = finalTitle.trim()
   if (!currentTitle.trim() || !title) throw new UiRenameError('failed', 'titles must be non-empty')
   const almost = `${title} ·`
-  const intermediate = await renameMemoViaUi({ ...recording, findTitle: currentTitle, newTitle: almost })
-  const final = await renameMemoViaUi({ ...recording, findTitle: almost, newTitle: title })
+  const wasRunningBefore = recording.queueManaged || isVoiceMemosRunning()
+  const intermediate = await renameAndVerify({ ...recording, findTitle: currentTitle, newTitle: almost })
+  // Voice Memos stays open in between: on its way out it wouldn't take the final title any more.
+  const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title })
+  closeIfItWas(wasRunningBefore, final)
   return { intermediate, final }
 }
