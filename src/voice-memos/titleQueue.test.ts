@@ -129,14 +129,15 @@ test('names wait while the screen is locked, and the last one asked for is the o
   memos.answer('ioreg', '  "CGSSessionScreenIsLocked" = No')
 
   await memos.pass(() => stateOf(0) === 'syncing')
-  const again = ['Pier', 'Shore'].map((title) =>
-    enqueueTitleSync(pushOf(0, title, { currentAppleTitle: 'Quay' })),
-  )
+  const again = ['Pier', 'Shore'].map((title) => enqueueTitleSync(pushOf(0, title)))
   expect(again).toEqual([{ result: 'queued' }, { result: 'queued' }])
   expect(stateOf(0)).toBe('syncing')
   await memos.pass(() => stateOf(0) === 'synced')
   expect(stateOf(1)).toBe('queued')
+  await memos.pass(() => stateOf(1) === 'syncing')
+  enqueueTitleSync(pushOf(1, 'Harbour'))
   await memos.passAll()
+  expect(stateOf(1)).toBe('synced')
   expect(titles()).toEqual(['Shore', 'Harbour'])
   // It ran before, so it's left running, with its window where it was.
   expect(existsSync(memos.file('memos.running'))).toBe(true)

@@ -62,6 +62,12 @@ function enqueueInternal(sourceId: string, titles: Titles) {
   pendingOrder = [...pendingOrder.filter((id) => id !== sourceId), sourceId]
 }
 
+/** What Voice Memos will list the recording as before its store says so. */
+function nameOnItsWay(sourceId: string) {
+  const job = jobs.get(sourceId)
+  return job?.state === 'syncing' || job?.state === 'applied_pending' ? job.newTitle : null
+}
+
 /** Queues a name for Voice Memos, which gets it later. */
 export function enqueueTitleSync(request: TitlePushRequest): TitlePushOutcome {
   const { deviceId, sourceId, currentAppleTitle, additionalFindTitles = [], previousTitle } = request
@@ -79,7 +85,12 @@ export function enqueueTitleSync(request: TitlePushRequest): TitlePushOutcome {
     // Nobody could tell afterwards whether the right recording has the name.
     return { result: 'skipped_no_find_title', error: errorMessage(error) }
   }
-  const known = orderFindTitleCandidates([...stored, currentAppleTitle, ...additionalFindTitles])
+  const known = orderFindTitleCandidates([
+    ...stored,
+    nameOnItsWay(sourceId),
+    currentAppleTitle,
+    ...additionalFindTitles,
+  ])
   const findCandidates = known.filter((title) => title !== newTitle)
   if (findCandidates.length === 0) {
     return { result: known.length > 0 ? 'skipped_same_title' : 'skipped_no_find_title' }
@@ -168,8 +179,12 @@ async function runOneJob(job: TitleSyncJob) {
     logger.warn('voice_memos.sync_title_prepare_failed', { error: errorMessage(error) })
   }
   await tryFindTitles(job)
-  if (!job.superseded) return
-  change(job, { ...job.superseded, superseded: undefined, state: 'queued', error: undefined })
+  const { superseded: next, state } = job
+  if (!next) return
+  job.superseded = undefined
+  // Asked for once more while it was on its way, it's there now, and the old name isn't.
+  if (next.newTitle === newTitle && state !== 'failed') return
+  change(job, { ...next, state: 'queued', error: undefined })
   pendingOrder.unshift(sourceId)
 }
 
