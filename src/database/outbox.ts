@@ -34,15 +34,23 @@ export function withoutOutboxEmission<T>(work: () => T extends PromiseLike<unkno
   }
 }
 
-/** Queues changes for the phone. Call it in the transaction that stores them, so that both happen or neither. */
-export function enqueueOutboxOps(index: WritableIndex, ops: readonly OutboxOp[]) {
+/**
+ * Queues changes for the phone. Call it in the transaction that stores them, so that both happen or neither. What is old
+ * news carries the time that's given for it.
+ */
+export function enqueueOutboxOps(
+  index: WritableIndex,
+  ops: readonly OutboxOp[],
+  publishedAt: string | null = null,
+) {
   const owed = ops.filter((op) => !isWordsOnlyId(op.sourceId))
   if (!emitting || !owed.length) return
   const now = new Date().toISOString()
   const insert = index.prepare(
-    'INSERT INTO sync_outbox (source_id, type, payload_json, created_at) VALUES (?, ?, ?, ?)',
+    `INSERT INTO sync_outbox (source_id, type, payload_json, created_at, published_at) VALUES (?, ?, ?, ?, ?)`,
   )
-  for (const { sourceId, type, payload } of owed) insert.run(sourceId, type, JSON.stringify(payload), now)
+  for (const { sourceId, type, payload } of owed)
+    insert.run(sourceId, type, JSON.stringify(payload), now, publishedAt)
 }
 
 export const countOutboxOps = (index: ReadableIndex) =>

@@ -26,7 +26,7 @@ import {
   transcriptSetOp,
 } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
-import type { CaptureBlock, OutboxOp } from '../shared/syncOp.ts'
+import { type CaptureBlock, formatSyncTimestamp, type OutboxOp } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import { type BackfillTake, isFromThisMac, oldestFirst } from './backfillTake.ts'
 
@@ -43,13 +43,20 @@ export const isVoiceMemosKeyed = (sourceId: string) => /^[0-9a-f-]{36}$/i.test(s
 const transcriptOps = (sourceId: string, row: TranscriptRow | undefined) =>
   row && isPublishableTranscript(row) ? [transcriptSetOp(sourceId, row)] : []
 
+/**
+ * How a recording stands here is told as if it had always been so. Each change since has an op of its own, and another Mac with
+ * the same memos, or the phone, may have changed more.
+ */
+const asOldNews = (since: string | null) =>
+  formatSyncTimestamp(new Date(Math.min(Date.parse(since ?? '') || 0, Date.now())))
+
 /** All this Mac knows of some recordings, the oldest first. */
-function announcementOf(
+function announcementsOf(
   index: WritableIndex,
   takes: readonly BackfillTake[],
   deviceUdid: string,
   capture: ReadonlyMap<string, CaptureBlock>,
-): OutboxOp[] {
+): { ops: OutboxOp[]; publishedAt?: string }[] {
   const ids = takes.map(({ sourceId }) => sourceId)
   const labels = getRecordingLabelsByIds(index, ids)
   const titles = getTitleSuggestionsByIds(index, ids)
@@ -58,8 +65,7 @@ function announcementOf(
   return takes.toSorted(oldestFirst).flatMap((take) => {
     const { sourceId } = take
     const state = states.get(sourceId)
-    return [
-      recordingCreatedOp(sourceId, { ...take, deviceUdid, capture: capture.get(sourceId) }),
+    const known = [
       ...labelChangeOps(sourceId, {
         before: DEFAULT_RECORDING_LABELS,
         after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
@@ -67,6 +73,10 @@ function announcementOf(
       ...titleOps(sourceId, titles.get(sourceId)),
       ...transcriptOps(sourceId, transcripts.get(sourceId)),
       ...(state ? [stateSetOp(sourceId, state)] : []),
+    ]
+    return [
+      { ops: [recordingCreatedOp(sourceId, { ...take, deviceUdid, capture: capture.get(sourceId) })] },
+      { ops: known, publishedAt: asOldNews(take.recordedAt) },
     ]
   })
 }
@@ -90,7 +100,6 @@ export function backfillOutbox(
     includeUnprocessed?: boolean
   },
 ): AnnounceResult | null {
-  // What is read here is told as the latest news. An edit stored in between would lose to the older state.
   const result = withTransaction(index, () => {
     const announced = listAnnouncedSourceIds(index)
     const unheard = takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId))
@@ -99,16 +108,17 @@ export function backfillOutbox(
     const kept = allowed.filter(({ sourceId }) => processed?.has(sourceId) ?? true)
     if (!kept.length) return null
 
-    const ops = announcementOf(index, kept, deviceId, capture)
-    enqueueOutboxOps(index, ops)
+    const announcements = announcementsOf(index, kept, deviceId, capture)
+    for (const { ops, publishedAt } of announcements) enqueueOutboxOps(index, ops, publishedAt)
+    const ops = announcements.reduce((sum, { ops }) => sum + ops.length, 0)
     markAnnounced(
       index,
       kept.map(({ sourceId }) => sourceId),
     )
-    if (readPublishState(index).backfilledAt === null) markBackfilled(index, ops.length)
+    if (readPublishState(index).backfilledAt === null) markBackfilled(index, ops)
     return {
       takes: kept.length,
-      ops: ops.length,
+      ops,
       skippedVoiceMemos: unheard.length - allowed.length,
       skippedUnprocessed: allowed.length - kept.length,
     }
@@ -127,10 +137,11 @@ export function backfillTranscripts(index: WritableIndex) {
         .map(({ sourceId }) => sourceId),
     )
     const ids = [...listAnnouncedSourceIds(index)].filter((id) => !isPhoneId(id) && !waiting.has(id))
-    const ops = [...getTranscriptsByIds(index, ids)].flatMap(([id, row]) => transcriptOps(id, row))
-    enqueueOutboxOps(index, ops)
+    const rows = [...getTranscriptsByIds(index, ids).values()].filter(isPublishableTranscript)
+    for (const row of rows)
+      enqueueOutboxOps(index, [transcriptSetOp(row.sourceId, row)], asOldNews(row.transcribedAt))
     markTranscriptsBackfilled(index)
-    return ops.length
+    return rows.length
   })
   logger.info('sync.transcripts_backfilled', { queued })
   return queued

@@ -11,6 +11,7 @@ import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { countOutboxOps } from '../database/outbox.ts'
 import { getRecordingState } from '../database/recordingState.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { fileStamp } from '../filesystem/jsonFile.ts'
@@ -22,6 +23,7 @@ import { requestContainerSync } from './syncCoordinator.ts'
 import { runContainerIngest } from './syncRun.ts'
 
 const root = join(WORKBENCH_HOME, 'shared')
+let cloud: Cloud
 let phone: Phone
 let folder: ICloudFolder
 
@@ -29,7 +31,7 @@ beforeEach(() => {
   mkdirSync(root, { recursive: true })
   resetSettingsCache()
   writeSettings({ syncContainerPath: root })
-  const cloud: Cloud = new Map()
+  cloud = new Map()
   const random = seededRandom(1, 0)
   phone = new Phone({ cloud, random })
   folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
@@ -167,6 +169,28 @@ test('the phone learns of all memos, and one that it deletes is hidden under its
     expect(getRecordingState(index, 'memo-7')).toBe('deleted')
     expect(getDeletedNamesBySourceIds(index, ['memo-7']).get('memo-7')?.nameKey).toBe('new recording')
   })
+})
+
+test('a memo that another Mac has told of keeps what was changed there since, also when this one joins late', async () => {
+  const id = 'memo-0'
+  await makeMemoLibrary([id])
+  withIndex((index) => {
+    updateUserTitle(index, id, 'old')
+    setRecordingLabels(index, [{ sourceId: id, note: 'old', tags: ['Keepers'] }])
+  })
+  const otherMac = new Phone({ cloud, random: seededRandom(1, 0), deviceId: 'mac:2' })
+  otherMac.write(id, 'recording.created', { recordedAt: '2026-03-20T20:00:00.000Z' })
+  otherMac.write(id, 'title.set', { title: 'new', titleSource: 'user' })
+  otherMac.write(id, 'note.set', { note: 'new' })
+  otherMac.exchange()
+  await sync()
+  const here = withIndex((index) => [
+    getTitleSuggestion(index, id)?.suggestedTitle,
+    getRecordingLabelsByIds(index, [id]).get(id)?.note,
+  ])
+  const there = phone.library().get(id)
+  expect([...here, there?.title.value, there?.note.value]).toEqual(Array(4).fill('new'))
+  expect(there?.tags.get('keepers')?.present).toBe(true)
 })
 
 test('who asks for a pass is told how it went, not all that was read', async () => {
