@@ -15,6 +15,7 @@ import { ensureLibraryHorizon } from '../processing/libraryHorizon.ts'
 import { ensureFirstUseStamped, isFirstUseComplete } from '../profile/firstUse.ts'
 import { finishRestore } from '../profile/replaceProfile.ts'
 import { checkStartup } from '../profile/startupVerdict.ts'
+import { revealInFinder } from '../runtime/revealInFinder.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import { TakeRecorder } from '../takes/recorder.ts'
@@ -77,7 +78,7 @@ function newServerState({
       buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),
     ),
     takes: new TakeRecorder(takesDir ?? WORKBENCH_TAKES_DIR, encodeToAacM4a),
-    hooks,
+    hooks: { revealFile: revealInFinder, ...hooks },
     withIndex: (work) => {
       // The profile's stamp may know of a newer version where the index itself doesn't tell.
       if (state.startup.kind === 'newer-profile') throw new NewerLibraryError()

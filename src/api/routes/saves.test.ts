@@ -1,12 +1,13 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
-import { afterEach, expect, test, vi } from 'vitest'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { makeCommand } from '../../../test/standIns.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
+import { pretendPlatform } from '../../runtime/hostPlatform.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import type { VideoJob } from '../../shared/videoJob.ts'
@@ -18,7 +19,7 @@ const namesIn = (folder: string) => (existsSync(folder) ? readdirSync(folder) : 
 afterEach(() => void vi.unstubAllEnvs())
 
 /** A library of an 8-second recording and one whose file is gone. */
-async function startSaving() {
+async function startSaving({ inDesktopApp = true } = {}) {
   mkdirSync(WORKBENCH_HOME, { recursive: true })
   await runFfmpeg(['-y', '-f', 'lavfi', '-i', 'sine=d=8', own])
   const recordings = [
@@ -26,7 +27,8 @@ async function startSaving() {
     recordingOf('lost'),
   ]
   const revealed: string[] = []
-  const { ask } = await startTestServer({ recordings, revealFile: (path) => void revealed.push(path) })
+  const hooks = inDesktopApp && { revealFile: (path: string) => void revealed.push(path) }
+  const { ask } = await startTestServer({ recordings, ...hooks })
   updateUserTitle(openServerIndex(), 'quay', 'Over the quay')
 
   const send = async (path: string, query: Record<string, string>, body?: Buffer) => {
@@ -107,6 +109,19 @@ test.each([
   const { send } = await startSaving()
   expect(await send(path, query as Record<string, string>)).toEqual({ status, body: { error } })
   expect([namesIn(shareTempDir()), namesIn(downloads)]).toEqual([[], []])
+})
+
+test('without the desktop app a Mac still shows in Finder what was saved', async () => {
+  const { save } = await startSaving({ inDesktopApp: false })
+  const told = join(WORKBENCH_HOME, 'told')
+  makeCommand(WORKBENCH_HOME, 'open', `echo "$@" > '${told}'`)
+  vi.stubEnv('PATH', `${WORKBENCH_HOME}${delimiter}${process.env.PATH}`)
+  pretendPlatform('darwin')
+  onTestFinished(() => pretendPlatform())
+  await save('audio-save', { original: '1', recordingId: 'quay' })
+  await expect
+    .poll(() => existsSync(told) && readFileSync(told, 'utf8'))
+    .toBe(`-R ${join(downloads, 'Over the quay.m4a')}\n`)
 })
 
 test('nobody knows of a job that never was', async () => {
