@@ -266,6 +266,17 @@ test('words that were only ever typed have no older edit behind them', () => {
   expect(resetUserTranscript(mac.index, mac.id).text).toBe('three')
 })
 
+test('words that came without their lines have them here, as have the machine’s behind them', () => {
+  const mac = macWith()
+  const typed = { text: 'We want\n\nto the river', originalText: 'We won to the liver', userEdited: true }
+  mac.pass([['09:00', 'transcript.set', typed]])
+  expect(getTranscript(mac.index, mac.id)?.segments).toEqual([
+    { t: 0, text: 'We want' },
+    { t: 0, text: 'to the river' },
+  ])
+  expect(resetUserTranscript(mac.index, mac.id).segments).toEqual([{ t: 0, text: 'We won to the liver' }])
+})
+
 test('a title that nobody but the user gave goes with it, and a machine may find one', () => {
   const mac = macWith()
   mac.pass([['09:00', 'title.set', named('mine')]])

@@ -2,8 +2,9 @@ import { type LWWRegister, type MergedRecording, presentTags } from '../containe
 import type { AnalysisRow } from '../database/analyses.ts'
 import { DEFAULT_RECORDING_LABELS, type RecordingLabels } from '../database/labels.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { linesOf } from '../shared/lines.ts'
 import { parseSegment } from '../shared/sentSegments.ts'
-import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
+import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 
 /** What the devices know of a recording, as this Mac's index keeps it. Null for what no device wrote. */
 export interface MergedRows {
@@ -20,19 +21,27 @@ const SPEECH_KINDS: readonly SpeechKind[] = ['empty', 'hallucinated', 'backgroun
 
 const timeOf = ({ stamp }: LWWRegister<unknown>) => new Date(stamp?.timestampMs ?? 0).toISOString()
 
-const linesOf = (segments: readonly unknown[]) => segments.flatMap((segment) => parseSegment(segment) ?? [])
+/** A phone may send words without saying when each line was heard. The lines are what is shown and edited. */
+function segmentsOf(text: string, sent: readonly unknown[]): TranscriptSegment[] {
+  const segments = sent.flatMap((segment) => parseSegment(segment) ?? [])
+  if (segments.length) return segments
+  return linesOf(text)
+    .filter((line) => line.trim())
+    .map((line) => ({ t: 0, text: line }))
+}
 
 function transcriptRowFor({ sourceId, transcript }: MergedRecording): TranscriptRow | null {
   const words = transcript.value
   if (!words) return null
   const { text, userEdited, originalText, originalSegments } = words
-  const segments = linesOf(words.segments)
+  const segments = segmentsOf(text, words.segments)
+  const heard = originalText === null ? null : segmentsOf(originalText, originalSegments ?? [])
   return {
     sourceId,
     text,
     segments,
     originalText: userEdited ? originalText : text,
-    originalSegments: userEdited ? originalSegments && linesOf(originalSegments) : segments,
+    originalSegments: userEdited ? heard : segments,
     sampleStartSeconds: words.sampleStartSeconds,
     sampleSeconds: words.sampleSeconds,
     isPartial: words.isPartial,
