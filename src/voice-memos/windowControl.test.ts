@@ -16,12 +16,12 @@ beforeEach(() => {
 })
 
 test.each([
-  ['by script', '0'],
-  // The tool built here can't, and says so.
-  ['by the tool, then by script', '1'],
-])('Voice Memos is put out of sight %s, and back as it was', async (_, axRename) => {
-  vi.stubEnv('PELLUCRANE_AX_RENAME', axRename)
+  ['by script', '0', 'exit 1'],
+  ['by script where the tool cannot', '1', '[ "$1" = --restore-window ] && echo {}'],
+])('Voice Memos is put out of sight %s, and back as it was', async (_, axRename, tool) => {
   const { state } = useStandIns()
+  vi.stubEnv('PELLUCRANE_AX_RENAME', axRename)
+  vi.stubEnv('AXRENAME_PATH', makeCommand(state, 'axrename', tool))
   const running = join(state, 'memos.running')
   const place = () => readFileSync(join(state, 'memos.place'), 'utf8')
   for (const wasRunning of [false, true]) {

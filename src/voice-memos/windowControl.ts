@@ -54,8 +54,9 @@ export async function releaseVoiceMemosFromQueue() {
   const { launchedByUs, place } = queueSession
   queueSession = null
   try {
-    if (axRenameEnabled() && (await succeeds(runAxRestoreWindow))) return
+    // Only who moved it knows where it was.
     if (place) await runQueueWindowScript(restoreWindowScript(place))
+    else if (axRenameEnabled()) await succeeds(runAxRestoreWindow)
   } finally {
     if (launchedByUs) await quitVoiceMemosAsync()
   }
