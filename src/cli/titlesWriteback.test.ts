@@ -152,3 +152,11 @@ OK — synced-store title matches Pellucrane. Confirm the same title on your iPh
   )
   expect(storedTitles()).toEqual(['New Recording 2', 'Quay', 'Pier'])
 })
+
+test('a blank title in the store is none, and spaces around one make no other', async () => {
+  await makeMemoStore([' ', ' Harbour '], { customLabel: 'Pier' })
+  nameByUser('memo-0', 'Quay')
+  nameByUser('memo-1', 'Quay')
+  expect((await run('--id', 'memo-0', '--dry-run')).text).toContain('Would UI rename: "Pier" → "Quay"')
+  expect((await run('--id', 'memo-1', '--check')).text).toContain('MISMATCH')
+})

@@ -66,8 +66,11 @@ function refuse(...lines: string[]) {
 const shown = (title: string | null) => title || '(none)'
 const quoted = (title: string) => JSON.stringify(title)
 
+/** What Voice Memos holds at this moment. */
+const readLiveTitle = (sourceId: string) => readSyncedStoreTitle(sourceId)?.trim() || null
+
 function check({ sourceId, appleTitle, ourTitle }: Candidate) {
-  const live = readSyncedStoreTitle(sourceId)
+  const live = readLiveTitle(sourceId)
   console.log(`Live DB title now: ${shown(live)}`)
   if (live === ourTitle) {
     console.log('OK — synced-store title matches Pellucrane. Confirm the same title on your iPhone.')
@@ -140,8 +143,8 @@ export async function runTitlesWritebackTestCommand(args: string[]) {
     )
   }
   const { sourceId, appleTitle, ourTitle, userEdited } = candidate
-  const live = readSyncedStoreTitle(sourceId)
-  const searchTitle = (live ?? appleTitle ?? '').trim()
+  const live = readLiveTitle(sourceId)
+  const searchTitle = live ?? appleTitle ?? ''
   console.log(`Source: ${found.description}
 id:     ${sourceId}
 Apple:  ${shown(appleTitle)}
