@@ -30,8 +30,8 @@ import { assessTranscriptQuality } from '../../transcription/transcriptQuality.t
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
-import { forWholeRecording, forWrittenRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
-import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
+import { forWholeRecording, forWrittenRecording, idNowOf, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
@@ -56,6 +56,7 @@ const rename = forWrittenRecording(async ({ server, request, response }, recordi
     currentAppleTitle: sourceTitle,
     newTitle,
     additionalFindTitles: [stored.originalTitle],
+    previousTitle: sourceTitle,
     force: true,
   })
   sendJson(response, 200, {
@@ -136,17 +137,9 @@ const resetWords = forWholeRecording(({ server, response }, { sourceId }) => {
 const NO_ITEMS =
   'items must be a non-empty array of { id, category?, tags?, reviewed?, rating?, note?, trimStartSeconds?, trimEndSeconds? }'
 
-/** The window may not know yet that a recording has taken the track's place. */
-const followTakeover =
-  ({ library }: ServerState) =>
-  async (item: LabelItem) => {
-    const recording = isWordsOnlyId(item.id) ? await library.findWritten(item.id) : null
-    return recording ? { ...item, id: recording.sourceId } : item
-  }
-
 const saveLabels = answerFailures(500, async ({ server, request, response }) => {
   const sent = labelItemsIn((await readJsonFields(request)).items)
-  const items = await Promise.all(sent.map(followTakeover(server)))
+  const items = await Promise.all(sent.map(async (item) => ({ ...item, id: await idNowOf(server, item.id) })))
   if (!items.length) return sendError(response, 400, NO_ITEMS)
   const ids = items.map(({ id }) => id)
   const trimmed = await Promise.all(items.filter(hasTrim).map(({ id }) => server.library.findWhole(id)))
