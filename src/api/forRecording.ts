@@ -1,9 +1,17 @@
+import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { sendError } from './replies.ts'
 import type { ApiCall, Route } from './route.ts'
+import type { ServerState } from './serverState.ts'
 
 export const RECORDING_NOT_FOUND = 'Recording not found'
 export const NO_AUDIO = 'Audio file missing'
+
+/** The window may not know yet that a recording has taken a words-only track's place. */
+export async function idNowOf({ library }: ServerState, id: string) {
+  const recording = isWordsOnlyId(id) ? await library.findWritten(id) : null
+  return recording?.sourceId ?? id
+}
 
 type Work = (call: ApiCall, recording: VoiceMemoRecord) => Promise<void> | void
 

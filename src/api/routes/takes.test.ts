@@ -164,7 +164,9 @@ test('typed words are a track, and belong to the recording that is made on it', 
     { t: 0, text: 'Low tide,' },
     { t: 0, text: 'high hopes' },
   ]
-  const { id: note } = (await post('new-note', { segments: words })).body
+  const { id: note } = (await post('new-note', { segments: [{ t: 0, text: 'Ebb' }] })).body
+  await put(`recordings/${note}/transcript`, { segments: [] })
+  await put(`recordings/${note}/transcript`, { segments: words })
   expect(await get(note)).toMatchObject({ title: 'Low tide,', wordsOnly: true })
 
   const { body: begun } = await post('new-recording', { ...MONO, fromNote: note })
@@ -183,6 +185,8 @@ test('typed words are a track, and belong to the recording that is made on it', 
   expect(saved).toMatchObject({ id: begun.id, transcript: { segments: longer } })
   await put('recordings/labels', { items: [{ id: note, tags: ['summer'], knownTags: [] }] })
   expect(await get(begun.id)).toMatchObject({ tags: ['summer'] })
+  expect(await post(`recordings/${note}/saved-texts/1/restore`)).toMatchObject({ status: 200 })
+  expect(await get(begun.id)).toMatchObject({ transcript: { text: 'Ebb' } })
   expect((await post('new-recording', { ...MONO, fromNote: 'take:1' })).body).toMatchObject({
     title: expect.stringMatching(/^New Recording, /),
   })

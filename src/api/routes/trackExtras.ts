@@ -16,18 +16,20 @@ import { pellucraneTitleFor, resyncPendingTitles } from '../../voice-memos/title
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny } from '../bodies.ts'
-import { forRecording, forWholeRecording, withAudio } from '../forRecording.ts'
+import { forRecording, forWholeRecording, idNowOf, withAudio } from '../forRecording.ts'
 import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
-function sendSavedTexts({ server, response, params: { id = '' } }: ApiCall) {
+async function sendSavedTexts({ server, response, params }: ApiCall) {
+  const id = await idNowOf(server, params.id ?? '')
   const texts = server.withIndex((index) => listSavedTexts(index, id))
   sendJson(response, 200, { texts: texts.map(({ n, text, savedAt }) => ({ n, text, savedAt })) })
 }
 
 /** The copy stays, and the user's words that it takes the place of become the next one. */
-function restoreText({ server, response, params: { id = '', n = '' } }: ApiCall) {
+async function restoreText({ server, response, params: { id: askedId = '', n = '' } }: ApiCall) {
   if (!/^\d+$/.test(n)) return sendText(response, 404, 'Not Found')
+  const id = await idNowOf(server, askedId)
   const transcript = server.withIndex((index) =>
     withTransaction(index, () => {
       const saved = getSavedText(index, id, Number(n))
@@ -80,6 +82,7 @@ const pushTitle = forWholeRecording(({ server, response }, recording) => {
     currentAppleTitle,
     newTitle: title,
     additionalFindTitles: [stored?.originalTitle ?? null],
+    previousTitle: currentAppleTitle,
     force: true,
   })
   sendJson(response, 200, { id: sourceId, title, phoneSync })
