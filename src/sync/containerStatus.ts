@@ -1,8 +1,8 @@
 import { syncDeviceId } from '../container/identity.ts'
 import { LibrarySnapshotReader, mergedFromSnapshot } from '../container/librarySnapshot.ts'
-import { isVisibleMerged } from '../container/merged.ts'
-import { audioFinder, defaultContainerPath, resolveContainer } from '../container/place.ts'
+import { defaultContainerPath, resolveContainer } from '../container/place.ts'
 import type { DeviceScanSummary } from '../container/scanSummary.ts'
+import type { WithIndex } from '../database/withIndex.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import type {
@@ -17,6 +17,7 @@ import type {
 import { errorMessage } from '../shared/errorMessage.ts'
 import { finiteNumber } from '../shared/finiteNumber.ts'
 import { textOr } from '../shared/textOr.ts'
+import { tallyAudio } from './tallyAudio.ts'
 
 // Of this process alone: what an earlier one knew may be true of a folder that's gone by now.
 let lastPass: ContainerPassRecord | null = null
@@ -65,14 +66,10 @@ const peerOf = ({
 })
 
 /** What the last pass found in that folder. The folder itself isn't read: iCloud can take minutes to deliver a file. */
-function detailOf(root: string | null) {
+function detailOf(root: string | null, withIndex: WithIndex) {
   const snapshot = root === null ? null : snapshots.readFor(root)
   const records = snapshot ? [...mergedFromSnapshot(snapshot).values()] : []
-  const visible = records.filter(isVisibleMerged)
-  const findAudio = audioFinder(root ?? '')
-  const withAudio = visible.filter(({ createdByDeviceId, sourceId }) =>
-    findAudio(createdByDeviceId, sourceId),
-  )
+  const { found, missing } = withIndex((index) => tallyAudio(index, root ?? '', records))
   const { opsTotal: total = 0, gaps = [], malformed = [] } = snapshot?.summary ?? {}
   return {
     resolvedPath: root,
@@ -80,11 +77,11 @@ function detailOf(root: string | null) {
     protocolVersion: snapshot?.summary.protocolVersion ?? null,
     peers: snapshot?.summary.devices.map(peerOf) ?? [],
     ops: { total, gaps, malformed },
-    recordings: { merged: records.length, visible: visible.length, withAudio: withAudio.length },
+    recordings: { merged: records.length, visible: found + missing, withAudio: found },
   }
 }
 
-export function buildContainerStatus(): ContainerStatus {
+export function buildContainerStatus(withIndex: WithIndex): ContainerStatus {
   const { syncContainerEnabled, syncContainerPath } = readSettings()
   const enabled = syncContainerEnabled !== false
   const { root } = enabled ? resolveContainer(syncContainerPath) : { root: null }
@@ -96,6 +93,6 @@ export function buildContainerStatus(): ContainerStatus {
     selfDeviceId: syncDeviceId(),
     ...readSyncProgress(),
     availability: !enabled ? 'disabled' : root === null ? missing : 'available',
-    ...detailOf(root),
+    ...detailOf(root, withIndex),
   }
 }

@@ -161,7 +161,8 @@ test('after a while with another folder, a recording is still sorted as it was h
 test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {
   const memos = Array.from({ length: 30 }, (_, at) => `memo-${at}`)
   await makeMemoLibrary(memos)
-  await sync()
+  // None has been worked on, so their sound is here and nowhere else.
+  expect(await sync()).toMatchObject({ audioFound: 30, audioMissing: 0 })
   expect([...phone.library().keys()].sort()).toEqual(memos.sort())
   phone.write('memo-7', 'state.set', { state: 'deleted' })
   expect(await sync()).toMatchObject({ tombstonedMacRecords: 1 })
@@ -191,6 +192,16 @@ test('a memo that another Mac has told of keeps what was changed there since, al
   const there = phone.library().get(id)
   expect([...here, there?.title.value, there?.note.value]).toEqual(Array(4).fill('new'))
   expect(there?.tags.get('keepers')?.present).toBe(true)
+})
+
+test('this Mac waits only for the sound that it hasn’t got', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.write('phone:b', 'recording.created', { recordedAt: '2026-03-01T08:00:00.000Z' })
+  expect(await sync()).toMatchObject({ audioFound: 1, audioMissing: 1 })
+  // Once it's copied, iCloud may take it back.
+  rmSync(join(root, 'audio', phone.deviceId), { recursive: true })
+  const { pass } = await runContainerIngest()
+  expect(pass).toMatchObject({ audioFound: 1, audioMissing: 1 })
 })
 
 test('who asks for a pass is told how it went, not all that was read', async () => {

@@ -6,9 +6,8 @@ import {
   writeLibrarySnapshot,
 } from '../container/librarySnapshot.ts'
 import { merge } from '../container/merge.ts'
-import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
+import type { MergedRecording } from '../container/merged.ts'
 import { ContainerPaths } from '../container/paths.ts'
-import { containerAudioFinder } from '../container/place.ts'
 import { type ContainerScan, scanContainer } from '../container/scan.ts'
 import { summarizeScan } from '../container/scanSummary.ts'
 import { dateOutboxOps } from '../database/outbox.ts'
@@ -22,6 +21,7 @@ import { listLibrary } from './libraryTakes.ts'
 import type { PassProgress } from './passProgress.ts'
 import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
 import { everyKnownOp } from './rememberedOps.ts'
+import { tallyAudio } from './tallyAudio.ts'
 
 export interface PassInHand {
   root: string
@@ -39,8 +39,7 @@ export interface ContainerPassReport {
   /** What the devices agree on. */
   records: readonly MergedRecording[]
   ingest: IngestResult
-  /** Of the recordings that are shown: whether their sound is in the container. */
-  audio: { found: number; missing: number }
+  audio: ReturnType<typeof tallyAudio>
   audioCopy: PhoneAudioCopyResult
 }
 
@@ -70,13 +69,6 @@ function readAll({ root, clock, progress, withIndex }: PassInHand) {
   return { scan, ops, before: storedByLastPass(), records: [...merged.values()] }
 }
 
-function tallyAudio(root: string, records: readonly MergedRecording[]) {
-  const findAudio = containerAudioFinder(root)
-  const visible = records.filter(isVisibleMerged)
-  const found = visible.filter(({ createdByDeviceId, sourceId }) => findAudio(createdByDeviceId, sourceId))
-  return { found: found.length, missing: visible.length - found.length }
-}
-
 /** Brings this Mac's library up to what all devices told. */
 export async function takeInNews(pass: PassInHand, force: boolean): Promise<ContainerPassReport> {
   const { root, deviceId: selfDeviceId, progress, withIndex } = pass
@@ -91,7 +83,7 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
   )
 
   progress.phase('copying')
-  const audio = tallyAudio(root, records)
+  const audio = withIndex((index) => tallyAudio(index, root, records))
   const audioCopy = ingestPhoneAudio(root, records, {
     selfDeviceId,
     onProgress: (copied) => progress.update(copied),

@@ -5,13 +5,14 @@ import { answerFailures } from '../answerFailures.ts'
 import { sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
-const sendStatus = ({ response }: ApiCall) => sendJson(response, 200, buildContainerStatus())
+const sendStatus = ({ server, response }: ApiCall) =>
+  sendJson(response, 200, buildContainerStatus(server.withIndex))
 
 async function syncNow(call: ApiCall) {
   try {
     await requestContainerSync('manual')
   } catch (error) {
-    const failed = { error: errorMessage(error), status: buildContainerStatus() }
+    const failed = { error: errorMessage(error), status: buildContainerStatus(call.server.withIndex) }
     return sendJson(call.response, 500, failed)
   }
   call.server.library.refresh()
