@@ -11,7 +11,7 @@ import { listOutboxOps } from '../database/outbox.ts'
 import { listPhoneTranscribedIds } from '../database/phoneTranscriptions.ts'
 import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import { getTranscript } from '../database/transcripts.ts'
-import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
@@ -110,12 +110,15 @@ test.each([
   },
 )
 
-test('words that the user types while this Mac listens stay', () => {
+test('words that the user types or clears while this Mac listens stay so', () => {
   const index = openTestIndex()
   upsertSyncedTranscript(index, BEFORE)
   updateUserTranscript(index, 'phone:a', [{ t: 0, text: 'my river' }])
   expect(settle(index, 'phone:a', BEFORE, false)).toBe('no_words')
   expect(getTranscript(index, 'phone:a')?.text).toBe('my river')
+  clearUserTranscript(index, 'phone:a')
+  expect(settle(index, 'phone:a', BEFORE, true)).toBe('no_words')
+  expect(getTranscript(index, 'phone:a')).toBeNull()
   expect(listOutboxOps(index)).toEqual([])
 })
 

@@ -74,8 +74,8 @@ function readOwed(index: WritableIndex, library: readonly VoiceMemoRecord[]) {
 }
 
 /**
- * Tells the phone what was heard. Where that was nothing, the phone's own words come back, unless the user has written theirs
- * in the meantime.
+ * Tells the phone what was heard. Where that was nothing, the phone's own words come back, unless the user has edited or
+ * cleared them in the meantime.
  */
 export const settle = (
   index: WritableIndex,
@@ -85,7 +85,7 @@ export const settle = (
 ) =>
   withTransaction(index, (): PhoneTranscriptionOutcome => {
     const after = getTranscript(index, sourceId)
-    const isTheirs = after?.userEdited === true
+    const isTheirs = after ? after.userEdited : before !== null
     const isFresh =
       !hasThrown &&
       !isTheirs &&
