@@ -25,7 +25,7 @@ export async function fetchRecordingAppleNotes(id: string) {
 export async function fetchLinkedNoteTexts() {
   const reply = await request('apple-notes/linked-text')
   const { texts } = await accept<{ texts?: Record<string, string> }>(reply, {
-    failed: 'Failed to load the text of linked notes',
+    failed: 'Linked notes could not be read',
   })
   return texts ?? {}
 }
@@ -77,4 +77,6 @@ export const requestLyricsExport = async () =>
   })
 
 export const fetchLyricsExport = async () =>
-  accept<LyricsExportStatus>(await request('notes/export-lyrics'), { failed: 'Failed to read the export' })
+  accept<LyricsExportStatus>(await request('notes/export-lyrics'), {
+    failed: "The export's progress could not be read",
+  })

@@ -14,7 +14,7 @@ export type DownloadReason = 'user' | 'auto' | 'join'
 export async function downloadModel(id: string, why: DownloadReason, onPercent: (percent: number) => void) {
   const joins = why === 'join' ? '&join=1' : ''
   const reply = await request(`${modelPath(id)}/download?why=${why}${joins}`, { method: 'POST' })
-  const failed = 'Could not download the model'
+  const failed = 'Model download failed'
   if (!reply.ok || !reply.body) {
     return accept<never>(reply, { failed, read: readIfJson, isWhole: () => false })
   }

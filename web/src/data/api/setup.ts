@@ -5,7 +5,7 @@ import type { NotesAccessSource, NotesAccessStatus } from '#shared/notesAccess.t
 import { accept, readDirectly, request } from './requests.ts'
 
 export const fetchLibrarySummary = async () =>
-  accept<LibrarySummary>(await request('library/summary'), { failed: "Couldn't read the library" })
+  accept<LibrarySummary>(await request('library/summary'), { failed: 'Library summary failed' })
 
 /** Nobody waits for what is only noted. */
 const note = (path: string, body: object) => void request(path, { method: 'POST', body }).catch(() => {})
@@ -33,7 +33,7 @@ export function sendFirstPlayback() {
 /** Setup is over: background work may begin, first with this share of what is already there. */
 export async function completeFirstUse(libraryPercent: LibraryPercent | null) {
   const reply = await request('first-use/complete', { method: 'POST', body: { libraryPercent } })
-  await accept(reply, { failed: 'Setup could not be finished' })
+  await accept(reply, { failed: 'Could not finish setup' })
 }
 
 /** Has macOS asked whether the app may read Notes; the user may take their time to answer. Never fails. */

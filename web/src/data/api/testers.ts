@@ -1,7 +1,7 @@
 import type { HelpEditMode } from '#shared/helpEditing.ts'
 import type { EditableSetupWords, SetupDraft } from '#shared/setupEditing.ts'
 import { textOr } from '#shared/textOr.ts'
-import { readDirectly, readIfJson, request } from './requests.ts'
+import { accept, readDirectly, readIfJson, request } from './requests.ts'
 
 // What only the Macs of those who try and build the app are answered.
 
@@ -47,8 +47,14 @@ export async function fetchDevSetupDraft(section: string, key: string): Promise<
 export const saveDevSetupDraft = (section: string, key: string, kept: SetupDraft) =>
   send('dev/setup-draft', { section, key, ...kept })
 
+async function order(path: string, body: object, failed: string) {
+  await accept(await request(path, { method: 'POST', body }), { failed, read: readIfJson })
+}
+
 /** Files a note for those who build the app. */
-export const postTesterNote = (text: string, context: string) => send('dev/boss-note', { text, context })
+export const postTesterNote = (text: string, context: string) =>
+  order('dev/boss-note', { text, context }, 'Note failed')
 
 /** Wipes the profile as for a new user. */
-export const resetToFirstUse = (keepModels: boolean) => send('dev/reset-first-use', { keepModels })
+export const resetToFirstUse = (keepModels: boolean) =>
+  order('dev/reset-first-use', { keepModels }, 'Reset first-use failed')
