@@ -83,7 +83,7 @@ test('a sync pass on the command line shows what each device told and what becam
     ])
     writeFileSync(join(log, '0000000000000001.ndjson'), `${serializeChunk(ops)}{}\n`)
     writeFileSync(join(log, '0000000000000003.ndjson'), '')
-    expect(await sync('--root', root, '--nonsense')).toEqual({
+    expect(await sync('--root', `${root}/`, '--nonsense')).toEqual({
       code: 0,
       lines: [
         device,

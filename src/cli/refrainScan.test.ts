@@ -52,4 +52,5 @@ high=0 (0% would skip the network)  medium=0  low=0`)
   const results = async (...args: string[]) => JSON.parse(await scan(...args, '--json')).scanned
   expect(await results('--kind', 'speech')).toBe(1)
   expect(await results('--all', '--kind', 'speech')).toBe(3)
+  expect(await results('--kind', '--all')).toBe(0)
 })

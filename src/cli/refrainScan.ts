@@ -2,6 +2,7 @@ import { withIndex } from '../database/withIndex.ts'
 import { listTitledWords, type TitledWords } from '../database/wordsWithTitles.ts'
 import { analyzeTranscriptRepetition, type RefrainAnalysis } from '../title/refrain.ts'
 import { refrainToTitle } from '../title/refrainTitle.ts'
+import { readLeniently } from './readLeniently.ts'
 
 interface RefrainScanResult
   extends Pick<TitledWords, 'sourceId' | 'speechKind' | 'savedTitle' | 'savedProvider'> {
@@ -12,13 +13,6 @@ interface RefrainScanResult
 }
 
 const FLAGS = { high: 'SKIP NET ', medium: '  medium ', low: '  low    ' }
-
-/** Anything else is passed over. */
-function readArguments(args: readonly string[]) {
-  const all = args.includes('--all')
-  const kind = args.reduce((kind, name, at) => (name === '--kind' && args[at + 1]) || kind, 'lyrics')
-  return { kind: all ? null : kind, asJson: args.includes('--json') }
-}
 
 function scan({
   sourceId,
@@ -56,14 +50,15 @@ function line({
 
 /** How many of the stored transcripts could be named by their refrain alone. It writes nothing. */
 export async function runRefrainScanCommand(args: string[]) {
-  const { kind, asJson } = readArguments(args)
+  const { value = 'lyrics', switches } = readLeniently(args, '--kind')
+  const kind = switches.has('--all') ? null : value
   const results = withIndex((index) => listTitledWords(index, kind)).map(scan)
   const count = (confidence: RefrainScanResult['confidence']) =>
     results.filter((result) => result.confidence === confidence).length
   const [high, medium, low] = [count('high'), count('medium'), count('low')]
   const scanned = results.length
   const networkSkipRate = scanned && high / scanned
-  if (asJson) {
+  if (switches.has('--json')) {
     const report = { scanned, scope: kind ?? 'all', high, medium, low, networkSkipRate, results }
     return console.log(JSON.stringify(report, null, 2))
   }

@@ -1,15 +1,14 @@
+import { resolve } from 'node:path'
 import { syncDeviceId } from '../container/identity.ts'
 import type { ContainerScan, DeviceScan } from '../container/scan.ts'
 import type { IngestResult } from '../sync/ingest.ts'
 import { runContainerIngest } from '../sync/syncRun.ts'
+import { readLeniently } from './readLeniently.ts'
 
-/** Anything else is passed over. */
 function readArguments(args: readonly string[]) {
-  const root = args.reduce<string | undefined>(
-    (root, name, at) => (name === '--root' && args[at + 1]) || root,
-    undefined,
-  )
-  return { ...(root !== undefined && { root }), force: args.includes('--force') }
+  const { value, switches } = readLeniently(args, '--root')
+  // Written in another way it would be another folder, and the app would miss the phone's recordings until its next pass.
+  return { ...(value !== undefined && { root: resolve(value) }), force: switches.has('--force') }
 }
 
 function deviceLine({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScan) {
