@@ -212,7 +212,8 @@ test('a pass with nothing new writes nothing, and the Mac’s own words keep the
   ])
   const changes = () => index.prepare<[], number>('SELECT total_changes()').pluck().get()
   const before = changes()
-  expect(mac.pass()).toMatchObject({ examined: 1, labelsWritten: 1, transcriptsWritten: 1, titlesWritten: 1 })
+  const counts = { examined: 1, labelsWritten: 1, transcriptsWritten: 1, titlesWritten: 1 }
+  for (const force of [false, true]) expect(mac.pass([], { force })).toMatchObject(counts)
   expect(changes()).toBe(before)
   expect(getTranscript(index, id)?.words).toEqual(heard.words)
   expect(mac.labels().tags).toEqual(['zither', 'Alpha', 'Mined'])

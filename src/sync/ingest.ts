@@ -107,6 +107,9 @@ function takeInLabels(
   result.labelsWritten++
 }
 
+/** What is the same here isn't written again: its chords and the times of its words exist nowhere else. */
+const insist = (verdict: Verdict): Verdict => (verdict === 'same' ? verdict : 'replace')
+
 /** Words that the user cleared are as much their edit as any. */
 function settle(
   verdict: Verdict,
@@ -140,7 +143,8 @@ function takeInWords(
     if (known && areWordsWithdrawn(known, evidence)) clearUserTranscript(index, sourceId)
     return
   }
-  const verdict = force ? 'replace' : wordsVerdict(known, transcript, evidence)
+  const own = wordsVerdict(known, transcript, evidence)
+  const verdict = force ? insist(own) : own
   const outcome = settle(verdict, known, (options) => upsertSyncedTranscript(index, transcript, options))
   note(result, 'transcriptsWritten', outcome, sourceId)
 }
@@ -161,7 +165,8 @@ function takeInTitle(ingest: Ingest, evidence: Evidence, { title, transcript }: 
     result.withheldUntrustedTitles.push(sourceId)
     return
   }
-  const verdict = force ? 'replace' : titleVerdict(known, title, evidence)
+  const own = titleVerdict(known, title, evidence)
+  const verdict = force ? insist(own) : own
   const outcome = settle(verdict, known, (options) => upsertSyncedTitleSuggestion(index, title, options))
   note(result, 'titlesWritten', outcome, sourceId)
 }
