@@ -23,8 +23,6 @@ import { sameWords } from '../../shared/sameWords.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
 import type { TranscriptSegment } from '../../shared/transcript.ts'
-import { changeTakeSidecar } from '../../takes/folder.ts'
-import { noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { readTakeSidecar } from '../../takes/sidecar.ts'
 import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
@@ -32,9 +30,9 @@ import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
 import { forWholeRecording, forWrittenRecording, idNowOf, RECORDING_NOT_FOUND } from '../forRecording.ts'
 import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
+import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
-import type { ServerState } from '../serverState.ts'
 
 const rename = forWrittenRecording(async ({ server, request, response }, recording) => {
   const { sourceId, deviceId, title: sourceTitle } = recording
@@ -68,17 +66,6 @@ const rename = forWrittenRecording(async ({ server, request, response }, recordi
     phoneSync,
   })
 })
-
-/** A words-only track is called by its words. */
-function nameByWords(server: ServerState, sourceId: string, text: string) {
-  const { folder } = server.takes
-  const sidecar = readTakeSidecar(folder, sourceId)
-  if (!sidecar) return
-  changeTakeSidecar(folder, sourceId, {
-    title: noteTitleFromWords(text, sidecar.title ?? 'New Recording'),
-  })
-  server.library.refresh()
-}
 
 /** What the user typed elsewhere since, on the phone or in another window. Machine words are kept behind an edit anyway. */
 function unseenWords(
@@ -125,7 +112,7 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
   }
   // Nobody who types waits for that.
   void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)
-  if (transcript && isWordsOnlyId(sourceId)) nameByWords(server, sourceId, text)
+  if (transcript) nameByWords(server, transcript)
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
 

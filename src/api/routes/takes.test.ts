@@ -168,6 +168,9 @@ test('typed words are a track, and belong to the recording that is made on it', 
   await put(`recordings/${note}/transcript`, { segments: [] })
   await put(`recordings/${note}/transcript`, { segments: words })
   expect(await get(note)).toMatchObject({ title: 'Low tide,', wordsOnly: true })
+  await post(`recordings/${note}/saved-texts/1/restore`)
+  expect(await get(note)).toMatchObject({ title: 'Ebb' })
+  await put(`recordings/${note}/transcript`, { segments: words })
 
   const { body: begun } = await post('new-recording', { ...MONO, fromNote: note })
   expect(begun).toMatchObject({ id: expect.stringMatching(/^rec:/), title: 'Low tide,' })

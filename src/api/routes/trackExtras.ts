@@ -17,6 +17,7 @@ import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny } from '../bodies.ts'
 import { forRecording, forWholeRecording, idNowOf, withAudio } from '../forRecording.ts'
+import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
@@ -47,6 +48,7 @@ async function restoreText({ server, response, params: { id: askedId = '', n = '
   )
   if (!transcript) return sendError(response, 404, 'That text is not here')
   void refreshNoteLinks({ recordingIds: [id] }, server.withIndex)
+  nameByWords(server, transcript)
   sendJson(response, 200, { id, transcript: transcriptFromRow(transcript) })
 }
 
