@@ -68,7 +68,11 @@ test('a pass with nothing new writes nothing, in the folder or in the index', as
   ]
   for (const readAnyway of [true, false]) {
     const [folders, snapshot, rows] = state()
-    const { pass } = await runContainerIngest({ readAnyway })
+    const phases = new Set<string>()
+    const { pass } = await runContainerIngest({ readAnyway, onProgress: ({ phase }) => phases.add(phase) })
+    expect([...phases].join()).toBe(
+      readAnyway ? 'starting,reading,merging,writing,copying,finishing' : 'starting,copying,finishing',
+    )
     expect(pass).toMatchObject({ root, examined: 1, audioCopied: 0 })
     expect(state()).toEqual([folders, readAnyway ? expect.any(String) : snapshot, rows])
   }

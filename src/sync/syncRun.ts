@@ -81,6 +81,7 @@ async function passOver(
   const folderMark = markOfFolder(root, deviceId)
   const last = readAnyway ? null : readLastPass(folderMark)
   const report = last ? null : await takeInNews(pass, force)
+  progress.phase('copying')
   const supply = telling && (await supplyProcessed(telling, (supplied) => progress.update(supplied)))
   const sent = {
     opsPublished: told?.opsPublished ?? 0,
