@@ -93,7 +93,7 @@ test('a command is told how it is used when it has nothing to work on', async ()
 })
 
 test('with --help a command only tells what there is', async () => {
-  const told = { ...(await cli([])), code: 0 }
+  const told = { code: 0, out: '', err: expect.stringMatching(/^Available commands: .*\n$/) }
   expect(await cli(['watch:uninstall', '--help'])).toEqual(told)
   expect(await cli(['title:benchmark', '--quick', '--help'])).toEqual(told)
   expect(await cli(['memos:list', '--help'])).toEqual(told)

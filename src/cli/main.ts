@@ -44,10 +44,7 @@ function endWithTools() {
   }
 }
 
-function listCommands(unknown = '(none)') {
-  console.error(`Unknown command: ${unknown}`)
-  console.error(`Available commands: ${[...COMMANDS.keys()].join(', ')}`)
-}
+const listCommands = () => console.error(`Available commands: ${[...COMMANDS.keys()].join(', ')}`)
 
 async function run([name, ...args]: string[]) {
   const command = COMMANDS.get(name ?? '')
@@ -58,7 +55,8 @@ async function run([name, ...args]: string[]) {
   setStrayLogAside(WORKBENCH_INDEX_DB_PATH)
   await loadProFeaturesIfPro()
   if (!command) {
-    listCommands(name)
+    console.error(`Unknown command: ${name ?? '(none)'}`)
+    listCommands()
     process.exitCode = 1
     return
   }
