@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeMemoStore } from '../../test/memoStore.ts'
 import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { pretendPlatform } from '../runtime/hostPlatform.ts'
@@ -87,6 +87,21 @@ test('a name that Voice Memos has not written down yet is no failure, and leaves
     message:
       'UI rename ran, but CloudRecordings.db still shows "New Recording" (expected "- \\"Harbour\\""). Check Voice Memos on Mac.',
   })
+})
+
+test('Voice Memos stays open while it has yet to write down that a name was sent again', async () => {
+  const memos = useVoiceMemos()
+  await makeMemoStore(['Quay'])
+  const osascript = `
+    [ "$1" = - ] || exec '${memos.pathOf('osascript')}' "$@"
+    cat > /dev/null; touch '${memos.file('memos.running')}'; echo "ok;valAfterConfirm=$3"`
+  makeCommand(memos.file('bin'), 'osascript', osascript)
+  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  let now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 20_000))
+  onTestFinished(() => clock.mockRestore())
+  await renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' })
+  expect(memos.isRunning()).toBe(true)
 })
 
 test('with two recordings of one name neither is renamed', async () => {

@@ -177,8 +177,8 @@ async function renameAndVerify({
 }
 
 /** While Voice Memos has yet to write a name down, it stays open. */
-function closeIfItWas(wasRunningBefore: boolean, { appliedPending }: UiRenameResult) {
-  if (!wasRunningBefore && !appliedPending) quitVoiceMemosIfRunning()
+function closeIfItWas(wasRunningBefore: boolean, ...renames: UiRenameResult[]) {
+  if (!wasRunningBefore && !renames.some(({ appliedPending }) => appliedPending)) quitVoiceMemosIfRunning()
 }
 
 /** Has Voice Memos itself rename a recording, as a person would, so that it tells the user's other devices. */
@@ -205,6 +205,6 @@ export async function renameMemoViaUiForceResync({
   const intermediate = await renameAndVerify({ ...recording, findTitle: currentTitle, newTitle: almost })
   // Voice Memos stays open in between: on its way out it wouldn't take the final title any more.
   const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title })
-  closeIfItWas(wasRunningBefore, final)
+  closeIfItWas(wasRunningBefore, intermediate, final)
   return { intermediate, final }
 }
