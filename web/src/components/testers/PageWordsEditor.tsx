@@ -21,10 +21,11 @@ export function PageWordsEditor({ edit, onClose }: PageWordsEditorProps) {
   const frame = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   useLayoutEffect(() => {
-    box.current?.setSelectionRange(0, 0)
     box.current?.focus({ preventScroll: true })
     frame.current?.scrollIntoView({ block: 'nearest' })
   }, [])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text is read from its beginning too
+  useLayoutEffect(() => box.current?.setSelectionRange(0, 0), [restored])
   useEffect(() => {
     void session.start()
     const keep = () => void flushSetupDraft(section, key)
@@ -78,9 +79,11 @@ export function PageWordsEditor({ edit, onClose }: PageWordsEditorProps) {
         value={text}
         onChange={(event) => session.type(event.target.value)}
         onKeyDown={hearKey}
-        onBlur={({ relatedTarget }) =>
-          session.blur(frame.current?.contains(relatedTarget) === true, document.hasFocus())
-        }
+        onBlur={({ relatedTarget }) => {
+          // A click away was heard as a press. What else leaves the focus nowhere is the window's end, which keeps the draft.
+          if (relatedTarget)
+            session.blur(frame.current?.contains(relatedTarget) === true, document.hasFocus())
+        }}
       />
       {/* In sight, however long the page is: a text that wasn't saved must not look as if it were. */}
       <div className="sticky bottom-2 grid gap-2 rounded-panel border border-line bg-surface p-2 pl-3">

@@ -86,6 +86,19 @@ test('what Cancel took back can be had again', async () => {
   expect(sent('setup-text')).toEqual([])
 })
 
+test('a window that closes keeps what was typed a moment ago as a draft, and saves nothing', async () => {
+  const { sent } = await openTesters()
+  await showSetup()
+  await userEvent.click(button('Edit this page’s words'))
+  await userEvent.keyboard('Half a ')
+  dispatchEvent(new Event('beforeunload'))
+  dispatchEvent(new Event('pagehide'))
+  const draft = `Half a ${setupText(SETUP_WORDS, 'welcome', 'page')}`
+  await expect.poll(() => sent('setup-draft').at(-1)).toMatchObject({ draft })
+  expect(sent('setup-text')).toEqual([])
+  await userEvent.click(button('Cancel'))
+})
+
 test('an editor closes with edit mode, and comes back with what was typed', async () => {
   await openTesters()
   await showSetup()
