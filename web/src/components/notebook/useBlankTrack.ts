@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { NEW_RECORDING_EVENT, onWindowEvent } from '../../data/windowEvents.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
@@ -23,8 +23,7 @@ export function useBlankTrack(show: (id: string) => void) {
   const { newRecordingId, forgetSaved } = recorder
   const [opening, setOpening] = useState<Opening | null>(() => {
     const isRecorded = newRecordingRunning(recorder) || newRecordingId !== null
-    const isWanted = takeNewRecordingRequest() || isRecorded || readKeptDraft() !== null
-    return isWanted ? { madeId: null, before: null } : null
+    return isRecorded || readKeptDraft() !== null ? { madeId: null, before: null } : null
   })
   const held = panelWhileCapturing(recorder, opening !== null)
 
@@ -36,6 +35,10 @@ export function useBlankTrack(show: (id: string) => void) {
     setOpening({ madeId: null, before: activeRecordingId })
   })
   useEffect(() => onWindowEvent(NEW_RECORDING_EVENT, open), [open])
+  // Asked for on another screen, while a track was open here.
+  useLayoutEffect(() => {
+    if (takeNewRecordingRequest()) open()
+  }, [open])
 
   const isLeft = activeRecordingId !== null && activeRecordingId !== opening?.madeId
   // What was recorded on it is shown first.

@@ -29,8 +29,11 @@ test('the arrow keys go through the tabs, and Settings opens on the last one nex
   await expect.element(tab('Archive')).toHaveAttribute('aria-selected', 'true')
 })
 
-test('a new recording leads from Settings to its blank track', async () => {
-  await openSettings()
+test('a new recording leads from Settings to its blank track, whatever track was open before', async () => {
+  await openWindow()
+  await userEvent.keyboard('{ArrowDown}')
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(page.getByRole('heading', { name: 'Profile' })).toBeVisible()
   sayOnWindow(NEW_RECORDING_EVENT)
   await expect.element(page.getByRole('heading', { name: 'New Recording', exact: true })).toBeVisible()
 })
