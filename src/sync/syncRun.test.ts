@@ -10,7 +10,12 @@ import { ContainerPaths } from '../container/paths.ts'
 import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { countOutboxOps } from '../database/outbox.ts'
-import { getRecordingState } from '../database/recordingState.ts'
+import {
+  clearRecordingStates,
+  getRecordingState,
+  getRecordingStates,
+  setRecordingState,
+} from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
@@ -196,6 +201,22 @@ test('a memo that another Mac has told of keeps what was changed there since, al
   const there = phone.library().get(id)
   expect([...here, there?.title.value, there?.note.value]).toEqual(Array(4).fill('new'))
   expect(there?.tags.get('keepers')?.present).toBe(true)
+})
+
+test('a phone’s recording that is archived, here or there, stays in the Archive, and can be taken back', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  phone.record('phone:b', Buffer.from('sound'))
+  await sync()
+  withIndex((index) => setRecordingState(index, 'phone:a', 'trashed'))
+  phone.write('phone:b', 'state.set', { state: 'trashed' })
+  await sync()
+  const listed = await buildCompositeSource().source.listRecordings()
+  const states = () => withIndex((index) => getRecordingStates(index, ['phone:a', 'phone:b']))
+  expect(new Set(listed.map(({ sourceId }) => sourceId))).toEqual(new Set(states().keys()))
+  withIndex((index) => clearRecordingStates(index, ['phone:a', 'phone:b']))
+  await sync()
+  expect(states().size).toBe(0)
+  expect([...phone.library().values()].map(({ state }) => state.value)).toEqual(['active', 'active'])
 })
 
 test('this Mac waits only for the sound that it hasn’t got', async () => {

@@ -53,6 +53,14 @@ export const mergedToRecord = (
   },
 })
 
+/**
+ * An archived recording stays listed as every other source lists it: the index knows that it's in the Archive, and only from
+ * there can the user take it back.
+ */
+const isListed = (merged: MergedRecording) =>
+  isVisibleMerged(merged) ||
+  (merged.hasCreated && merged.sourceAvailable.value && merged.state.value === 'trashed')
+
 /** By code units, so that equal dates keep one order from pass to pass. */
 function newestFirst(a: MergedRecording, b: MergedRecording) {
   const [dateA, dateB] = [a.recordedAt ?? '', b.recordedAt ?? '']
@@ -146,7 +154,7 @@ export class ContainerSource implements VoiceMemoSource {
       snapshot,
       view: { summary: snapshot?.summary ?? null, writtenAt: snapshot?.writtenAt ?? null, merged },
       listed: [...merged.values()]
-        .filter((record) => isVisibleMerged(record) && !this.#isOwnTrack(record))
+        .filter((record) => isListed(record) && !this.#isOwnTrack(record))
         .sort(newestFirst),
     }
     return this.#reading
