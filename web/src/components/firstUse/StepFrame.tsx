@@ -32,7 +32,7 @@ export function StepFrame({ index, nextDisabled = false, onBack, onNext, childre
 
   return (
     <div className="flex h-full flex-col">
-      <div key={step} className="min-h-0 flex-1 overflow-auto">
+      <div key={step} className="min-h-0 flex-1 scroll-pb-20 overflow-auto">
         <div className={mergeClassNames(column, 'py-14 short:py-3', step === 'welcome' && 'py-8')}>
           {step === 'welcome' && (
             <p className="mb-8 flex items-center gap-3 text-title font-semibold">

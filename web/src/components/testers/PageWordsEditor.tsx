@@ -86,7 +86,7 @@ export function PageWordsEditor({ edit, onClose }: PageWordsEditorProps) {
         }}
       />
       {/* In sight, however long the page is: a text that wasn't saved must not look as if it were. */}
-      <div className="sticky bottom-2 grid gap-2 rounded-panel border border-line bg-surface p-2 pl-3">
+      <div className="sticky bottom-0 grid gap-2 rounded-panel border border-line bg-surface p-2 pl-3">
         {refused !== null && (
           <p role="alert" className="font-medium select-text">
             Not saved: {refused.replace(/\.$/, '')}.

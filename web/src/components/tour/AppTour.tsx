@@ -75,7 +75,7 @@ export function AppTour({ onEnd }: { onEnd: () => void }) {
         </div>
         <div
           ref={card}
-          className="absolute max-h-full overflow-y-auto rounded-panel border border-line bg-surface p-4 shadow-panel"
+          className="absolute max-h-full scroll-pb-20 overflow-y-auto rounded-panel border border-line bg-surface p-4 shadow-panel"
           style={{ width: isEditing ? EDITOR_WIDTH : CARD_WIDTH, ...place, ...fadeStyle }}
         >
           {editor ?? (
