@@ -1,4 +1,4 @@
-import { readdirSync, rmSync } from 'node:fs'
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { makeMemoLibrary } from '../../test/memoLibrary.ts'
@@ -68,13 +68,22 @@ test('the voice of a file is kept where the user wants it', () =>
     const file = join(folder, 'take.m4a')
     await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=34', '-c:a', 'aac', file])
     const out = join(folder, 'new', 'stems')
-    expect(await separate('--file', file, '--no-identify', '--start', '1', '--out', out)).toEqual({
-      exitCode: 0,
-      printed: [
-        'Separating 45s from 1s…',
-        expect.stringMatching(/^Done in /),
-        `Wrote ${join(out, 'take-vocals.wav')}`,
-      ],
-    })
+    const keep = async () => {
+      const { exitCode, printed } = await separate(
+        ...['--file', file, '--no-identify', '--start', '1', '--out', out],
+      )
+      expect(exitCode).toBe(0)
+      return printed
+    }
+    expect(await keep()).toEqual([
+      'Separating 45s from 1s…',
+      expect.stringMatching(/^Done in /),
+      `Wrote ${join(out, 'take-vocals.wav')}`,
+    ])
     expect(readdirSync(out)).toEqual(['take-vocals.wav'])
+
+    // It may be what somebody sang.
+    writeFileSync(join(out, 'take-vocals.wav'), 'sung')
+    expect((await keep()).at(-1)).toBe(`Wrote ${join(out, 'take-vocals 2.wav')}`)
+    expect(readFileSync(join(out, 'take-vocals.wav'), 'utf8')).toBe('sung')
   }))

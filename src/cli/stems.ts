@@ -1,5 +1,6 @@
-import { copyFileSync, existsSync, mkdirSync } from 'node:fs'
-import { join, parse, resolve } from 'node:path'
+import { existsSync } from 'node:fs'
+import { parse, resolve } from 'node:path'
+import { moveToFolder } from '../filesystem/moveToFolder.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
 import { LIBRARY_LIMIT } from '../library/library.ts'
 import { downloadSeparatorModel } from '../runtime/separatorModel.ts'
@@ -80,13 +81,9 @@ async function identify(separation: StemSeparation) {
   if (contents) console.log(`\nContents: ${contents}`)
 }
 
-function copyStems({ stems }: StemSeparation, folder: string, name: string) {
-  mkdirSync(folder, { recursive: true })
+async function keepStems({ stems }: StemSeparation, folder: string, name: string) {
   for (const [stem, path] of stems) {
-    if (!existsSync(path)) continue
-    const copy = join(folder, `${name}-${stem}.wav`)
-    copyFileSync(path, copy)
-    console.log(`Wrote ${copy}`)
+    if (existsSync(path)) console.log(`Wrote ${await moveToFolder(path, folder, `${name}-${stem}`)}`)
   }
 }
 
@@ -105,7 +102,7 @@ export async function runStemsSeparateCommand(args: string[]) {
   try {
     console.log(`Done in ${(separation.latencyMs / 1000).toFixed(1)}s`)
     if (identifies) await identify(separation)
-    if (out !== null) copyStems(separation, out, audio.name)
+    if (out !== null) await keepStems(separation, out, audio.name)
   } finally {
     cleanupStems(separation)
   }
