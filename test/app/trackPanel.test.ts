@@ -92,7 +92,10 @@ test('an earlier text comes back, and what was typed last is kept in its place',
   await page.getByRole('main').getByText('Words of today').click()
   await page.keyboard.press('End')
   await page.keyboard.type(', and more')
-  await page.getByRole('button', { name: 'Restore' }).click()
+  const restore = page.getByRole('button', { name: 'Restore' })
+  await restore.hover()
+  await page.getByRole('tooltip').getByText("Make Original text 1 this track's text again").waitFor()
+  await restore.click()
   await page.getByRole('listitem', { name: 'Original text 2' }).waitFor()
   expect(getTranscript(index, id)?.text).toBe('Words of last year')
   expect(listSavedTexts(index, id).at(-1)?.segments).toEqual([

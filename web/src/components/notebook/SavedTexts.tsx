@@ -61,7 +61,8 @@ export function SavedTexts({ recording, texts }: SavedTextsProps) {
           </NotebookButton>
           <NotebookButton
             size="sm"
-            data-tip={`Make ${name} this track's text again`}
+            aria-label="Restore"
+            title={`Make ${name} this track's text again`}
             onClick={() => void restore(saved)}
           >
             Restore
