@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useStandIns } from '../../test/standIns.ts'
-import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import {
   buildPlistXml,
@@ -84,6 +84,8 @@ test('the property list starts the watcher, whatever the paths are called', () =
   <dict>
     <key>PATH</key>
     <string>/opt/homebrew/bin:/usr/local/bin:/usr/bin:/bin:/my/tools</string>
+    <key>PELLUCRANE_HOME</key>
+    <string>${WORKBENCH_HOME}</string>
   </dict>
   <key>StandardOutPath</key>
   <string>${WORKBENCH_LOGS_DIR}/watcher.out.log</string>

@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { currentProduct } from '../app/product.ts'
 import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
@@ -52,7 +52,7 @@ export function buildPlistXml({
   cliEntry = resolveCliEntry(),
   workingDirectory = REPO_ROOT,
 } = {}) {
-  const { PATH, PELLUCRANE_APP } = process.env
+  const { PATH, PELLUCRANE_APP, PELLUCRANE_HOME } = process.env
   return propertyListXml({
     Label: LAUNCH_AGENT_LABEL,
     ProgramArguments: [executable, cliEntry, 'watch:run'],
@@ -64,6 +64,8 @@ export function buildPlistXml({
       PATH: [...TOOL_FOLDERS, PATH].filter(Boolean).join(':'),
       // Without it the agent that bears the name of one product would work for the other.
       ...(PELLUCRANE_APP && { PELLUCRANE_APP }),
+      // And without this one it would work on another library than the one it was installed for.
+      ...(PELLUCRANE_HOME && { PELLUCRANE_HOME: resolve(PELLUCRANE_HOME) }),
     },
     StandardOutPath: join(WORKBENCH_LOGS_DIR, 'watcher.out.log'),
     StandardErrorPath: join(WORKBENCH_LOGS_DIR, 'watcher.err.log'),
