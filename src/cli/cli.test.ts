@@ -97,4 +97,7 @@ test('a sync pass on the command line shows what each device told and what becam
         'Ingested 1 recording(s): 0 transcript(s), 1 title(s), 0 analysis row(s), 1 label row(s).',
       ],
     })
+
+    places.PELLUCRANE_SYNC_CONTAINER_DEFAULT = root
+    expect(await sync('--force', '--root', '')).toEqual({ code: 1, lines: [device] })
   }))

@@ -7,6 +7,8 @@ import { readLeniently } from './readLeniently.ts'
 
 function readArguments(args: readonly string[]) {
   const { value, switches } = readLeniently(args, '--root')
+  // As when a script's variable is empty. The usual folder isn't the one that was meant, and forced, it would replace edits.
+  if (switches.has('--root')) throw new Error('--root needs a folder')
   // Written in another way it would be another folder, and the app would miss the phone's recordings until its next pass.
   return { ...(value !== undefined && { root: resolve(value) }), force: switches.has('--force') }
 }
