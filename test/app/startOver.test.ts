@@ -24,5 +24,5 @@ test('Start over asks for a word, forgets the titles and leads back to setup, al
   await page.reload()
   await welcome.waitFor()
   await page.getByRole('button', { name: 'Next' }).click()
-  await page.getByRole('heading', { name: 'Transcription Models' }).waitFor()
+  await page.getByRole('heading', { name: 'Transcription Models', exact: true }).waitFor()
 })

@@ -31,10 +31,11 @@ export function EditablePage({ section, children, controls, ...options }: Editab
     )
   }
   const framed = Object.fromEntries(Object.entries(controls).map(([name, control]) => [name, frame(control)]))
-  const openByClick = ({ target }: MouseEvent) => {
+  const openByClick = ({ target, currentTarget }: MouseEvent) => {
+    const selection = getSelection()
     // Words that were selected, to be copied say, stay so.
-    const isMeant = target instanceof Element && !target.closest(CONTROL) && getSelection()?.isCollapsed
-    if (isMeant) open?.()
+    const isSelecting = selection?.isCollapsed === false && currentTarget.contains(selection.anchorNode)
+    if (target instanceof Element && !target.closest(CONTROL) && !isSelecting) open?.()
   }
 
   return (
