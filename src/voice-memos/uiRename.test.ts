@@ -89,6 +89,33 @@ test('a name that Voice Memos has not written down yet is no failure, and leaves
   })
 })
 
+test('a title field that keeps the old name has not taken the new one', async () => {
+  const memos = useVoiceMemos()
+  await makeMemoStore(['New Recording 2', 'Quay; no = yes'])
+  makeCommand(memos.file('bin'), 'osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm=$2"')
+  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  await expect(
+    renameMemoViaUi({ ...request, findTitle: 'Quay; no = yes', verifyTimeoutMs: 0 }),
+  ).rejects.toMatchObject({ code: 'verify_failed' })
+})
+
+test('when a name is sent again and only the first half succeeds, the name that is left is told', async () => {
+  const memos = useVoiceMemos()
+  await makeMemoStore(['Quay'])
+  const osascript = `
+    [ "$2" = 'Quay ·' ] && { echo 'no VoiceMemos window' >&2; exit 1; }
+    exec '${memos.pathOf('osascript')}' "$@"`
+  makeCommand(memos.file('bin'), 'osascript', osascript)
+  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  await expect(
+    renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' }),
+  ).rejects.toMatchObject({
+    code: 'failed',
+    message: expect.stringMatching(/no VoiceMemos window Voice Memos may still call it "Quay ·": send/),
+  })
+  expect(readSyncedStoreTitle('memo-0')).toBe('Quay ·')
+})
+
 test('Voice Memos stays open while it has yet to write down that a name was sent again', async () => {
   const memos = useVoiceMemos()
   await makeMemoStore(['Quay'])

@@ -72,6 +72,10 @@ interface WindowRename {
   queueManaged?: boolean
 }
 
+/** The title field took no notice of the edit. */
+const isUntouched = ({ findTitle, newTitle }: WindowRename, valueAfter: string) =>
+  valueAfter === findTitle && findTitle !== newTitle
+
 async function renameViaAppleScriptAdapter(rename: WindowRename) {
   const { findTitle, newTitle, sourceId, queueManaged } = rename
   // The script takes the first row of that name, and the window shows nothing else to tell two apart.
@@ -87,15 +91,18 @@ async function renameViaAppleScriptAdapter(rename: WindowRename) {
   if (!output.startsWith('ok')) {
     throw new UiRenameError('failed', `Unexpected osascript result: ${output || '(empty)'}`)
   }
-  return parseAxConfirmedFromScriptOutput(output, newTitle)
+  // Whole, since a name may hold what ends a value.
+  const valueAfter = output.slice(output.indexOf('=') + 1)
+  return !isUntouched(rename, valueAfter) && parseAxConfirmedFromScriptOutput(output, newTitle)
 }
 
-async function renameViaAxAdapter({ findTitle, newTitle, sourceId, queueManaged = false }: WindowRename) {
+async function renameViaAxAdapter(rename: WindowRename) {
+  const { findTitle, newTitle, sourceId, queueManaged = false } = rename
   const reply = await runAxRename({ findTitle, newTitle, sourceId, skipLaunch: queueManaged })
   const refuse = (code: UiRenameCode, message: string) => new UiRenameError(code, reply.error || message)
   switch (reply.result) {
     case 'applied':
-      return reply.valueAfter.trim() !== ''
+      return reply.valueAfter.trim() !== '' && !isUntouched(rename, reply.valueAfter.trim())
     case 'not_authorized':
       throw refuse('not_authorized', permissionNeeded('Pellucrane (or Terminal)'))
     case 'not_found':
@@ -204,7 +211,13 @@ export async function renameMemoViaUiForceResync({
   const wasRunningBefore = recording.queueManaged || isVoiceMemosRunning()
   const intermediate = await renameAndVerify({ ...recording, findTitle: currentTitle, newTitle: almost })
   // Voice Memos stays open in between: on its way out it wouldn't take the final title any more.
-  const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title })
+  const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title }).catch(
+    (error: unknown) => {
+      const code = error instanceof UiRenameError ? error.code : 'failed'
+      const left = `Voice Memos may still call it ${JSON.stringify(almost)}: send the name once more.`
+      throw new UiRenameError(code, `${errorMessage(error)} ${left}`)
+    },
+  )
   closeIfItWas(wasRunningBefore, intermediate, final)
   return { intermediate, final }
 }
