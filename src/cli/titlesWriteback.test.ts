@@ -1,6 +1,8 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { readFileSync, writeFileSync } from 'node:fs'
+import { delimiter, join } from 'node:path'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { contentOf, makeMemoStore } from '../../test/memoStore.ts'
-import { useStandIns } from '../../test/standIns.ts'
+import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { pretendPlatform } from '../runtime/hostPlatform.ts'
@@ -159,4 +161,43 @@ test('a blank title in the store is none, and spaces around one make no other', 
   nameByUser('memo-1', 'Quay')
   expect((await run('--id', 'memo-0', '--dry-run')).text).toContain('Would UI rename: "Pier" → "Quay"')
   expect((await run('--id', 'memo-1', '--check')).text).toContain('MISMATCH')
+})
+
+test('a name that Voice Memos has not written down yet is not told as verified', async () => {
+  const { state } = useStandIns()
+  pretendPlatform('darwin')
+  await makeMemoStore(['New Recording'])
+  nameByUser('memo-0', 'Quay')
+  writeFileSync(join(state, 'memos.slow'), '')
+  let now = Date.now()
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 20_000))
+  onTestFinished(() => clock.mockRestore())
+  const { text } = await run('--id', 'memo-0')
+  expect(text).toContain('Not verified yet')
+  expect(text).not.toContain('Verified live title')
+})
+
+test('a recording that lies in the trash of Voice Memos is not the next one to be named', async () => {
+  await makeMemoStore(['New Recording'], { trashedAt: new Date() })
+  nameByUser('memo-0', 'Quay')
+  expect((await run('--latest-renamed', '--dry-run')).status).toBe(1)
+  expect((await run('--id', 'memo-0', '--dry-run')).status).toBe(0)
+})
+
+test('two commands at once take turns at Voice Memos', async () => {
+  const mac = useStandIns()
+  pretendPlatform('darwin')
+  await makeMemoStore(['New Recording 2', 'New Recording'])
+  nameByUser('memo-0', 'Quay')
+  nameByUser('memo-1', 'Pier')
+  const log = join(mac.state, 'turns')
+  const osascript = `
+    [ "$1" = - ] || exec '${mac.pathOf('osascript')}' "$@"
+    echo begins >> '${log}'; sleep 0.3; '${mac.pathOf('osascript')}' "$@"; echo ends >> '${log}'`
+  makeCommand(join(mac.state, 'bin'), 'osascript', osascript)
+  vi.stubEnv('PATH', [join(mac.state, 'bin'), process.env.PATH].join(delimiter))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await Promise.all([run('--id', 'memo-0'), run('--id', 'memo-1')])
+  expect(readFileSync(log, 'utf8')).toBe('begins\nends\nbegins\nends\n')
+  expect(storedTitles()).toEqual(['Quay', 'Pier'])
 })

@@ -1,6 +1,9 @@
+import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
+import { inTurn } from '../filesystem/inTurn.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
 import { LIBRARY_LIMIT } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -24,13 +27,15 @@ const OPTIONS = {
   force: { type: 'boolean' },
 } as const
 
+const VOICE_MEMOS_LOCK_PATH = join(WORKBENCH_HOME, 'voice-memos.lock')
+
 interface Candidate {
   sourceId: string
   recordedAt: string | null
   appleTitle: string | null
   ourTitle: string
   userEdited: boolean
-  /** The title counts, and Voice Memos shows another. */
+  /** The title counts, and Voice Memos lists the recording under another. */
   isDue: boolean
 }
 
@@ -45,12 +50,12 @@ function pickCandidate(library: readonly VoiceMemoRecord[], id: string | undefin
     ({ deviceId, sourceId }) => deviceId === SYNCED_STORE_DEVICE_ID && (id === undefined || sourceId === id),
   )
   const candidates = withIndex((index) =>
-    memos.flatMap(({ sourceId, recordedAt, title }): Candidate[] => {
+    memos.flatMap(({ sourceId, recordedAt, title, deleted }): Candidate[] => {
       const stored = getTitleSuggestion(index, sourceId)
       const ourTitle = stored?.suggestedTitle?.trim()
       if (!stored || !ourTitle) return []
       const appleTitle = title?.trim() || null
-      const isDue = stored.status === 'ready' && appleTitle !== ourTitle
+      const isDue = stored.status === 'ready' && appleTitle !== ourTitle && deleted !== true
       return [{ sourceId, recordedAt, appleTitle, ourTitle, userEdited: stored.userEdited, isDue }]
     }),
   )
@@ -106,11 +111,15 @@ async function renameInVoiceMemos({ sourceId, ourTitle }: Candidate, searchTitle
   const [from, to] = [searchTitle, ourTitle].map(quoted)
   try {
     console.log(again ? `Force resync via UI: ${from} → (bump) → ${to}` : `UI rename: ${from} → ${to}`)
-    const { liveTitle } = again
-      ? (await renameMemoViaUiForceResync({ currentTitle: searchTitle, finalTitle: ourTitle, sourceId }))
-          .final
-      : await renameMemoViaUi({ findTitle: searchTitle, newTitle: ourTitle, sourceId })
-    console.log(`Verified live title: ${shown(liveTitle)}`)
+    const { intermediate, final } = again
+      ? await renameMemoViaUiForceResync({ currentTitle: searchTitle, finalTitle: ourTitle, sourceId })
+      : { final: await renameMemoViaUi({ findTitle: searchTitle, newTitle: ourTitle, sourceId }) }
+    // The store may still show this very name from before it was sent again.
+    console.log(
+      intermediate?.appliedPending || final.appliedPending
+        ? "Not verified yet: Voice Memos has taken the name, but hasn't written it down. Leave it open until --check finds it."
+        : `Verified live title: ${shown(final.liveTitle)}`,
+    )
   } catch (error) {
     const code = error instanceof UiRenameError ? ` (${error.code})` : ''
     return refuse(`UI rename failed${code}: ${errorMessage(error)}`)
@@ -162,6 +171,8 @@ Mode:   ${isDirect ? 'db (Mac-only)' : 'ui (CloudKit sync)'}`)
     console.log(`[dry-run] Would ${plan}`)
     return
   }
-  if (isDirect) await writeToStore(candidate)
-  else await renameInVoiceMemos(candidate, searchTitle, again)
+  // Two at once would work in one window, and each would quit Voice Memos under the other's hands.
+  await inTurn(VOICE_MEMOS_LOCK_PATH, () =>
+    isDirect ? writeToStore(candidate) : renameInVoiceMemos(candidate, searchTitle, again),
+  )
 }
