@@ -114,7 +114,7 @@ export default function NotebookView() {
           />
         )}
         {blank.isOpen ? (
-          <main aria-label="Track" className="track-panel">
+          <main aria-label="Track" data-help="notebook-track" className="track-panel">
             <NewTrackDraft onCreated={blank.onCreated} onDone={blank.onDone} />
           </main>
         ) : (

@@ -65,7 +65,7 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   }
 
   return (
-    <article data-help="notebook-track" className="track" onKeyDown={(event) => void leave(event)}>
+    <article className="track" onKeyDown={(event) => void leave(event)}>
       <header>
         <p className="text-small text-faint">New recording</p>
         <h2 className="text-title font-semibold">New Recording</h2>
