@@ -6,6 +6,7 @@ import {
   onWindowEvent,
   SETTINGS_EVENT,
   SETUP_PREVIEW_EVENT,
+  TUNER_EVENT,
 } from '../data/windowEvents.ts'
 import { useLibrary } from '../state/library.tsx'
 import type { ViewMode } from '../state/libraryState.ts'
@@ -45,6 +46,7 @@ export function AppShell() {
     const stops = [
       onWindowEvent(SETTINGS_EVENT, show('settings')),
       onWindowEvent(NEW_RECORDING_EVENT, show('studio')),
+      onWindowEvent(TUNER_EVENT, show('studio')),
       onWindowEvent(SETUP_PREVIEW_EVENT, () => setPreviewing(true)),
     ]
     return () => {

@@ -37,11 +37,8 @@ export function TunerProvider({ children }: { children: ReactNode }) {
   }, [tuner, canListen])
   useEffect(() => {
     if (!available) return undefined
-    return onWindowEvent(TUNER_EVENT, () => {
-      dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })
-      open()
-    })
-  }, [available, dispatch, open])
+    return onWindowEvent(TUNER_EVENT, open)
+  }, [available, open])
 
   return <TunerContext value={{ tuner, available, open }}>{children}</TunerContext>
 }

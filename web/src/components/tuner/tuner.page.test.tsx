@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { sayOnWindow, TUNER_EVENT } from '../../data/windowEvents.ts'
+import { SETTINGS_EVENT, SETUP_PREVIEW_EVENT, sayOnWindow, TUNER_EVENT } from '../../data/windowEvents.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { openWindow, showWindow } from '../../testing/openWindow.tsx'
 import { wireRecording } from '../../testing/recordings.ts'
@@ -51,6 +51,18 @@ test('the tuner names the string that sounds, in the tuning that was chosen, unt
   expect(tracks.map(({ readyState }) => readyState)).toEqual(['ended'])
   sayOnWindow(TUNER_EVENT)
   await expect.element(panel.getByRole('radio', { name: 'Open G' })).toBeChecked()
+})
+
+test('the menu bar’s item opens the tuner in sight of a tester who looks at setup', async () => {
+  stubInstrument()
+  await openWindow()
+  sayOnWindow(SETTINGS_EVENT)
+  sayOnWindow(SETUP_PREVIEW_EVENT)
+  const preview = page.getByRole('region', { name: 'Setup preview', exact: true })
+  await expect.element(preview).toBeVisible()
+  sayOnWindow(TUNER_EVENT)
+  await says('A2')
+  await expect.element(preview).not.toBeInTheDocument()
 })
 
 test('without an input it says so, and listens as soon as there is one', async () => {
