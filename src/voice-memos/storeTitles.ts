@@ -95,10 +95,13 @@ export function readSyncedStoreRecordingMeta(sourceId: string, folder = SYNCED_S
   return facts ?? { dateIso: null, durationSeconds: null }
 }
 
-/** Whether the window may list another recording under this title, too. */
+/** Whether the window may list another recording under this title, too, be its accents encoded in another way. */
 export const isTitleOfAnother = (sourceId: string, title: string, folder = SYNCED_STORE_RECORDINGS_DIR) =>
   askStore(folder, (store) =>
     readRecordings(store, { limit: ALL, deviceId: SYNCED_STORE_DEVICE_ID, findAudio: () => null }).some(
-      (memo) => memo.sourceId !== sourceId && memo.deleted !== true && memoTitles(memo).includes(title),
+      (memo) =>
+        memo.sourceId !== sourceId &&
+        memo.deleted !== true &&
+        memoTitles(memo).some((other) => other.normalize() === title.normalize()),
     ),
   ) ?? false

@@ -131,10 +131,28 @@ test('Voice Memos stays open while it has yet to write down that a name was sent
   expect(memos.isRunning()).toBe(true)
 })
 
+test('Voice Memos does not stay open for a recording that it does not list', async () => {
+  const memos = useVoiceMemos()
+  await makeMemoStore(['New Recording'])
+  const gone = { sourceId: 'memo-0', finalTitle: 'Quay', newTitle: 'Quay' }
+  const notFound = { code: 'not_found' }
+  await expect(renameMemoViaUi({ ...gone, findTitle: 'Pier' })).rejects.toMatchObject(notFound)
+  expect(memos.isRunning()).toBe(false)
+  await expect(renameMemoViaUiForceResync({ ...gone, currentTitle: 'Pier' })).rejects.toMatchObject(notFound)
+  expect(memos.isRunning()).toBe(false)
+
+  writeFileSync(memos.file('memos.running'), '')
+  await expect(renameMemoViaUi({ ...gone, findTitle: 'Pier' })).rejects.toMatchObject(notFound)
+  expect(memos.isRunning()).toBe(true)
+})
+
 test('with two recordings of one name neither is renamed', async () => {
   const memos = useVoiceMemos()
-  await makeMemoStore(['New Recording', 'New Recording'])
+  await makeMemoStore(['New Recording', 'New Recording', 'Caf\u00e9', 'Cafe\u0301'])
   await expect(renameMemoViaUi(request)).rejects.toMatchObject({ code: 'ambiguous' })
+  // To the script they are one.
+  const accented = { ...request, findTitle: 'Cafe\u0301', sourceId: 'memo-3' }
+  await expect(renameMemoViaUi(accented)).rejects.toMatchObject({ code: 'ambiguous' })
   expect(existsSync(memos.file('memos.log'))).toBe(false)
 })
 

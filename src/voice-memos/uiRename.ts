@@ -188,10 +188,22 @@ function closeIfItWas(wasRunningBefore: boolean, ...renames: UiRenameResult[]) {
   if (!wasRunningBefore && !renames.some(({ appliedPending }) => appliedPending)) quitVoiceMemosIfRunning()
 }
 
+/** The first rename may have started Voice Memos in vain. It goes again if nothing can have been typed there. */
+async function renameFirst(request: RenameRequest, wasRunningBefore: boolean) {
+  try {
+    return await renameAndVerify(request)
+  } catch (error) {
+    const isInVain =
+      error instanceof UiRenameError && (error.code === 'not_found' || error.code === 'not_authorized')
+    if (isInVain) closeIfItWas(wasRunningBefore)
+    throw error
+  }
+}
+
 /** Has Voice Memos itself rename a recording, as a person would, so that it tells the user's other devices. */
 export async function renameMemoViaUi(request: RenameRequest) {
   const wasRunningBefore = request.queueManaged || isVoiceMemosRunning()
-  const result = await renameAndVerify(request)
+  const result = await renameFirst(request, wasRunningBefore)
   closeIfItWas(wasRunningBefore, result)
   return result
 }
@@ -209,7 +221,8 @@ export async function renameMemoViaUiForceResync({
   if (!currentTitle.trim() || !title) throw new UiRenameError('failed', 'titles must be non-empty')
   const almost = `${title} ·`
   const wasRunningBefore = recording.queueManaged || isVoiceMemosRunning()
-  const intermediate = await renameAndVerify({ ...recording, findTitle: currentTitle, newTitle: almost })
+  const toAlmost = { ...recording, findTitle: currentTitle, newTitle: almost }
+  const intermediate = await renameFirst(toAlmost, wasRunningBefore)
   // Voice Memos stays open in between: on its way out it wouldn't take the final title any more.
   const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title }).catch(
     (error: unknown) => {
