@@ -160,11 +160,26 @@ test('after a while with another folder, a recording is still sorted as it was h
   withIndex((index) => setRecordingLabels(index, [{ sourceId: 'phone:a', ...sorted }]))
   const other = join(WORKBENCH_HOME, 'other')
   mkdirSync(other)
-  await runContainerIngest({ root: other })
+  writeSettings({ syncContainerPath: other })
+  await runContainerIngest()
+  writeSettings({ syncContainerPath: root })
   await sync()
   expect(withIndex((index) => getRecordingLabelsByIds(index, ['phone:a']).get('phone:a'))).toMatchObject(
     sorted,
   )
+})
+
+test('a pass over another folder tells nothing there, so the phone still hears of it', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  await sync()
+  setNote('by Mac')
+  const other = join(WORKBENCH_HOME, 'other')
+  mkdirSync(other)
+  await runContainerIngest({ root: other, readAnyway: true })
+  expect(readdirSync(other)).toEqual([])
+  await runContainerIngest({ root: `${root}/`, readAnyway: true })
+  await sync()
+  expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual(['by Mac', 'by Mac'])
 })
 
 test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {

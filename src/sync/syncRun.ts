@@ -1,4 +1,4 @@
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { MonotonicClock } from '../container/clock.ts'
 import { syncDeviceId } from '../container/identity.ts'
 import { resolveContainer } from '../container/place.ts'
@@ -20,7 +20,7 @@ import { supplyProcessed, tellNews } from './tellOthers.ts'
 export interface ContainerPassOptions {
   trigger?: SyncTrigger
   onProgress?: ReportProgress
-  /** A folder to read whatever the settings say. */
+  /** A folder to read whatever the settings say. Only the one they name is told this Mac's news. */
   root?: string
   /** Reads the folder also when nothing there has changed since the last pass. */
   readAnyway?: boolean
@@ -42,10 +42,13 @@ const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 /** By then the other one hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
 
-function findRoot(given: string | undefined) {
+function findFolder(given: string | undefined) {
   const { syncContainerEnabled, syncContainerPath } = readSettings()
-  if (given === undefined && syncContainerEnabled === false) return null
-  return resolveContainer(given ?? syncContainerPath).root
+  const shared = syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root
+  const root = given === undefined ? shared : resolveContainer(given).root
+  // What is told is owed no longer, and in any other folder the phone would never hear of it.
+  const isShared = root !== null && shared !== null && resolve(root) === resolve(shared)
+  return { root, tells: isShared && isPublishToContainerEnabled() }
 }
 
 function logPass({ root, scan, ingest, audio, audioCopy }: ContainerPassReport, sent: object) {
@@ -71,11 +74,16 @@ function logPass({ root, scan, ingest, audio, audioCopy }: ContainerPassReport, 
 
 async function passOver(
   pass: PassInHand,
-  { trigger, force, readAnyway }: { trigger: SyncTrigger; force: boolean; readAnyway: boolean },
+  {
+    trigger,
+    force,
+    readAnyway,
+    tells,
+  }: { trigger: SyncTrigger; force: boolean; readAnyway: boolean; tells: boolean },
 ): Promise<ContainerPass> {
   const { root, deviceId, progress } = pass
   const startedAt = performance.now()
-  const telling = isPublishToContainerEnabled() ? { ...pass, takes: (await listLibrary()).map(takeOf) } : null
+  const telling = tells ? { ...pass, takes: (await listLibrary()).map(takeOf) } : null
   const told = telling && (await tellNews(telling))
 
   const folderMark = markOfFolder(root, deviceId)
@@ -118,14 +126,14 @@ export async function runContainerIngest(
   withIndex: WithIndex = libraryIndex,
 ): Promise<ContainerPass> {
   const progress = new PassProgress(trigger, onProgress)
-  const root = findRoot(given)
+  const { root, tells } = findFolder(given)
   if (root === null) return { pass: summarizeContainerPass(null, trigger, 0), report: null }
   const deadline = performance.now() + LONGEST_WAIT_MS
   const done = await inTurn(
     SYNC_LOCK_PATH,
     () => {
       const hand = { root, deviceId: syncDeviceId(), clock: new MonotonicClock(), progress, withIndex }
-      return passOver(hand, { trigger, force, readAnyway: readAnyway || force })
+      return passOver(hand, { trigger, force, readAnyway: readAnyway || force, tells })
     },
     () => performance.now() >= deadline,
   )
