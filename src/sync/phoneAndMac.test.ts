@@ -16,6 +16,7 @@ import { getRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { writeSettings } from '../settings/settings.ts'
 import { fileStemForSourceId } from '../shared/sourceIds.ts'
 import { parseChunk } from '../shared/syncChunk.ts'
 import { isCategoryTag, isMinedTag } from '../shared/tags.ts'
@@ -150,11 +151,11 @@ test('devices that all change the library, online and off, end with the same and
     sync,
     () => Promise.all([sync(), useMac()]),
     editBetweenPasses,
-    () => send('PUT', '/api/settings', { publishToContainer: random() < 0.7 }),
+    () => writeSettings({ publishToContainer: random() < 0.7 }),
   ]
   for (let step = 0; step < STEPS; step++) await pick(random, steps)()
 
-  await send('PUT', '/api/settings', { publishToContainer: true })
+  writeSettings({ publishToContainer: true })
   await exchangeAll()
   while (countOutboxOps(index) > 0) await exchangeAll()
   await exchangeAll()

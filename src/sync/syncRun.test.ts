@@ -1,6 +1,6 @@
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { seededRandom } from '../../scripts/sample-library/random.ts'
 import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
 import { makeMemoLibrary } from '../../test/memoLibrary.ts'
@@ -38,7 +38,7 @@ beforeEach(() => {
   writeSettings({ syncContainerPath: root })
   cloud = new Map()
   const random = seededRandom(1, 0)
-  phone = new Phone({ cloud, random })
+  phone = new Phone({ cloud, random, now: () => Date.now() })
   folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
 })
 afterEach(() => removeFolder(WORKBENCH_HOME))
@@ -139,16 +139,29 @@ test('who doesn’t publish keeps their own edits, and hears of the phone’s al
   expect(readdirSync(join(root, 'devices'))).toEqual([phone.deviceId])
 })
 
-test('an edit that waited to be told doesn’t beat the phone’s later one, which came in meanwhile', async () => {
+test('of all edits the latest stays, however long any of them was on its way', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const random = seededRandom(2, 0)
   phone.record('phone:a', Buffer.from('sound'))
   await sync()
-  writeSettings({ publishToContainer: false })
-  setNote('by Mac')
-  phone.write('phone:a', 'note.set', { note: 'by phone, later' })
-  await sync()
-  writeSettings({ publishToContainer: true })
-  await sync()
-  expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual(Array(2).fill('by phone, later'))
+  for (let edit = 1; edit <= 100; edit++) {
+    vi.setSystemTime(Date.now() + 60_000)
+    const note = `${edit}`
+    if (random() < 0.5) setNote(note)
+    else phone.write('phone:a', 'note.set', { note })
+    if (random() < 0.5) phone.exchange()
+    if (random() < 0.5) folder.settle()
+    else folder.stir()
+    // What isn't published now waits, while the others' news comes in.
+    writeSettings({ publishToContainer: random() < 0.5 })
+    if (random() < 0.7) await runContainerIngest()
+    if (edit % 4 > 0) continue
+    writeSettings({ publishToContainer: true })
+    await sync()
+    await sync()
+    expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual([note, note])
+  }
 })
 
 test('after a while with another folder, a recording is still sorted as it was here', async () => {
