@@ -13,7 +13,8 @@ const scripts = fileURLToPath(new URL('./stand-ins', import.meta.url))
 export function useStandIns() {
   const state = makeTempFolder('pellucrane-stand-ins-')
   const path = process.env.PATH ?? ''
-  process.env.PATH = [scripts, path].join(delimiter)
+  const ownScripts = join(state, 'bin')
+  process.env.PATH = [ownScripts, scripts, path].join(delimiter)
   process.env.STAND_IN_STATE = state
   onTestFinished(() => {
     process.env.PATH = path
@@ -22,8 +23,10 @@ export function useStandIns() {
   })
   return {
     state,
-    /** For the tools that the app starts by their full path. */
+    /** For the tools that the app starts by their full path, and for scripts that take the place of one. */
     pathOf: (name: string) => join(scripts, name),
+    /** Has a script of the test's own answer in the command's place. */
+    replace: (name: string, script: string) => makeCommand(ownScripts, name, script),
     /** What the command writes to its standard error before it exits with 1. */
     refuse: (name: string, words: string) => writeFileSync(join(state, `${name}.refuse`), words),
     allow: (name: string) => rmSync(join(state, `${name}.refuse`)),

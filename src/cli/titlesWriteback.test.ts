@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { contentOf, makeMemoStore } from '../../test/memoStore.ts'
-import { makeCommand, useStandIns } from '../../test/standIns.ts'
+import { useStandIns } from '../../test/standIns.ts'
 import { updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { pretendPlatform } from '../runtime/hostPlatform.ts'
@@ -194,9 +194,7 @@ test('two commands at once take turns at Voice Memos', async () => {
   const osascript = `
     [ "$1" = - ] || exec '${mac.pathOf('osascript')}' "$@"
     echo begins >> '${log}'; sleep 0.3; '${mac.pathOf('osascript')}' "$@"; echo ends >> '${log}'`
-  makeCommand(join(mac.state, 'bin'), 'osascript', osascript)
-  vi.stubEnv('PATH', [join(mac.state, 'bin'), process.env.PATH].join(delimiter))
-  onTestFinished(() => void vi.unstubAllEnvs())
+  mac.replace('osascript', osascript)
   await Promise.all([run('--id', 'memo-0'), run('--id', 'memo-1')])
   expect(readFileSync(log, 'utf8')).toBe('begins\nends\nbegins\nends\n')
   expect(storedTitles()).toEqual(['Quay', 'Pier'])

@@ -1,8 +1,8 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contentOf, makeMemoStore, storePath } from '../../test/memoStore.ts'
-import { makeCommand, useStandIns } from '../../test/standIns.ts'
+import { useStandIns } from '../../test/standIns.ts'
 import { pretendPlatform } from '../runtime/hostPlatform.ts'
 import { readSettings, writeSettings } from '../settings/settings.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
@@ -32,7 +32,6 @@ beforeEach(() => {
   return () => {
     pretendPlatform()
     vi.useRealTimers()
-    vi.unstubAllEnvs()
   }
 })
 
@@ -94,8 +93,7 @@ test('fifty names come to their end, whatever becomes of the commands that write
       '-- park-window'*) touch '${memos.file('hanging')}'; exec sleep 1000 ;;
     esac
     exec '${memos.pathOf('osascript')}' "$@"`
-  makeCommand(memos.file('bin'), 'osascript', osascript)
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', osascript)
 
   const outcomes = before.map((_, at) => enqueueTitleSync(pushOf(at, `Song ${at}`)).result)
   expect(new Set(outcomes)).toEqual(new Set(['queued']))

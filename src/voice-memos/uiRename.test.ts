@@ -1,5 +1,5 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeMemoStore } from '../../test/memoStore.ts'
 import { makeCommand, useStandIns } from '../../test/standIns.ts'
@@ -63,8 +63,7 @@ test('a name sent again does not stay half done when Voice Memos takes its time 
       '- '*) [ -f '${memos.file('quitting')}' ] && rm '${memos.file('memos.running')}' ;;
     esac
     exec '${memos.pathOf('osascript')}' "$@"`
-  makeCommand(memos.file('bin'), 'osascript', osascript)
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', osascript)
   await renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' })
   expect(memos.renames()).toEqual(['Quay > Quay ·', 'Quay · > Quay'])
   expect(existsSync(memos.file('quitting'))).toBe(true)
@@ -80,8 +79,7 @@ test('a name that Voice Memos has not written down yet is no failure, and leaves
   })
   expect(memos.isRunning()).toBe(true)
 
-  makeCommand(memos.file('bin'), 'osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm="')
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm="')
   await expect(renameMemoViaUi({ ...request, verifyTimeoutMs: 0 })).rejects.toMatchObject({
     code: 'verify_failed',
     message:
@@ -92,8 +90,7 @@ test('a name that Voice Memos has not written down yet is no failure, and leaves
 test('a title field that keeps the old name has not taken the new one', async () => {
   const memos = useVoiceMemos()
   await makeMemoStore(['New Recording 2', 'Quay; no = yes'])
-  makeCommand(memos.file('bin'), 'osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm=$2"')
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm=$2"')
   await expect(
     renameMemoViaUi({ ...request, findTitle: 'Quay; no = yes', verifyTimeoutMs: 0 }),
   ).rejects.toMatchObject({ code: 'verify_failed' })
@@ -105,8 +102,7 @@ test('when a name is sent again and only the first half succeeds, the name that 
   const osascript = `
     [ "$2" = 'Quay ·' ] && { echo 'no VoiceMemos window' >&2; exit 1; }
     exec '${memos.pathOf('osascript')}' "$@"`
-  makeCommand(memos.file('bin'), 'osascript', osascript)
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', osascript)
   await expect(
     renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' }),
   ).rejects.toMatchObject({
@@ -122,8 +118,7 @@ test('Voice Memos stays open while it has yet to write down that a name was sent
   const osascript = `
     [ "$1" = - ] || exec '${memos.pathOf('osascript')}' "$@"
     cat > /dev/null; touch '${memos.file('memos.running')}'; echo "ok;valAfterConfirm=$3"`
-  makeCommand(memos.file('bin'), 'osascript', osascript)
-  vi.stubEnv('PATH', [memos.file('bin'), process.env.PATH].join(delimiter))
+  memos.replace('osascript', osascript)
   let now = Date.now()
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 20_000))
   onTestFinished(() => clock.mockRestore())

@@ -39,12 +39,7 @@ test.each([
 test('Voice Memos is quit also when its window cannot be put back', async () => {
   const mac = useStandIns()
   await prepareVoiceMemosForQueue()
-  makeCommand(
-    mac.state,
-    'osascript',
-    `case "$2" in "-- "*) exit 1 ;; esac; exec '${mac.pathOf('osascript')}' "$@"`,
-  )
-  vi.stubEnv('PATH', `${mac.state}:${process.env.PATH}`)
+  mac.replace('osascript', `case "$2" in "-- "*) exit 1 ;; esac; exec '${mac.pathOf('osascript')}' "$@"`)
   await expect(releaseVoiceMemosFromQueue()).rejects.toThrow('queue window script exited 1')
   expect(existsSync(join(mac.state, 'memos.running'))).toBe(false)
 })

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
-import { delimiter, join } from 'node:path'
+import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { contentOf, makeMemoStore, storePath } from '../../test/memoStore.ts'
-import { makeCommand, useStandIns } from '../../test/standIns.ts'
+import { useStandIns } from '../../test/standIns.ts'
 import { WORKBENCH_BACKUPS_DIR } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from './syncedStore.ts'
@@ -123,12 +123,10 @@ test('Voice Memos is asked to quit, and while it runs on its store is left alone
 })
 
 test('nothing is written when Voice Memos was opened again while the backup was made', async () => {
-  const { state } = useStandIns()
+  const mac = useStandIns()
   await makeMemoStore(['New Recording'])
   const before = contentOf()
-  makeCommand(state, 'osascript', `ls '${WORKBENCH_BACKUPS_DIR}' > /dev/null 2>&1 && echo true || echo false`)
-  vi.stubEnv('PATH', [state, process.env.PATH].join(delimiter))
-  onTestFinished(() => void vi.unstubAllEnvs())
+  mac.replace('osascript', `ls '${WORKBENCH_BACKUPS_DIR}' > /dev/null 2>&1 && echo true || echo false`)
   await expect(writeTitleToSyncedStore({ sourceId: 'memo-0', title: 'Harbour' })).rejects.toThrow(
     'still running',
   )
