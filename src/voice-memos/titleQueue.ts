@@ -137,7 +137,7 @@ function startRecheckTimer() {
 /** Tries the job's names one after the other, and leaves it `syncing` when Voice Memos lists none of them. */
 async function tryFindTitles(job: TitleSyncJob) {
   const { sourceId, newTitle, findCandidates } = job
-  let lastError = 'not_found: Could not find that recording in the Voice Memos UI.'
+  let lastError = ''
   for (const findTitle of findCandidates) {
     const facts = { sourceId, findTitle, newTitle }
     try {
