@@ -8,11 +8,12 @@ import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 const DEFAULT_LIMIT = 20
 const SEARCHED = 1000
 
+export const NO_SOURCE =
+  'No Voice Memos source found. Enable iCloud Voice Memos sync, or grant Full Disk Access.'
+
 function sourceOrWord() {
   const found = resolveVoiceMemoSource()
-  if (!found) {
-    console.log('No Voice Memos source found. Enable iCloud Voice Memos sync, or grant Full Disk Access.')
-  }
+  if (!found) console.log(NO_SOURCE)
   return found
 }
 

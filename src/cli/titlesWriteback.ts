@@ -12,6 +12,7 @@ import { readSyncedStoreTitle } from '../voice-memos/storeTitles.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { renameMemoViaUi, renameMemoViaUiForceResync, UiRenameError } from '../voice-memos/uiRename.ts'
 import { writeTitleToSyncedStore } from '../voice-memos/writeBack.ts'
+import { NO_SOURCE } from './memos.ts'
 
 const USAGE = `Usage: titles:writeback-test --id <source-id> | --latest-renamed [--check] [--dry-run] [--force] [--db]
   Default: rename via Voice Memos UI (syncs to iPhone). Requires Accessibility.
@@ -137,9 +138,7 @@ export async function runTitlesWritebackTestCommand(args: string[]) {
   const { id, db: isDirect = false } = values
   if (!id && !values['latest-renamed']) return refuse(USAGE)
   const found = resolveVoiceMemoSource()
-  if (!found) {
-    return refuse('No Voice Memos source found. Enable iCloud Voice Memos sync, or grant Full Disk Access.')
-  }
+  if (!found) return refuse(NO_SOURCE)
   const candidate = pickCandidate(
     await found.source.listRecordings({ limit: LIBRARY_LIMIT }),
     id || undefined,
