@@ -96,3 +96,9 @@ test('an empty folder and a missing one hold nothing', () =>
       expect(scanContainer(place)).toMatchObject({ protocolVersion: null, devices: [], ops: [], gaps: [] })
     }
   }))
+
+test('a folder that can’t be read doesn’t pass for an empty one', () =>
+  inContainer((root, put) => {
+    put('devices', 'no folder')
+    expect(() => scanContainer(root)).toThrow('ENOTDIR')
+  }))

@@ -46,8 +46,10 @@ export function listDeviceIds(root: string) {
       .filter((entry) => entry.isDirectory() && !entry.name.startsWith('.') && isPlainSegment(entry.name))
       .map(({ name }) => name)
       .sort()
-  } catch {
-    return []
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+    // The user would be told that no device has published, when it's this Mac that may not look.
+    throw error
   }
 }
 
