@@ -57,6 +57,14 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
     .run({ sourceId, ...note })
 }
 
+export function getExportedSound(index: WritableIndex, noteId: string) {
+  prepareTable(index)
+  return index
+    .prepare<[string], string>('SELECT sound_name FROM lyric_note_exports WHERE note_id = ?')
+    .pluck()
+    .get(noteId)
+}
+
 export function setExportedSound(index: WritableIndex, noteId: string, soundName: string) {
   prepareTable(index)
   index.prepare('UPDATE lyric_note_exports SET sound_name = ? WHERE note_id = ?').run(soundName, noteId)

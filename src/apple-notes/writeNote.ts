@@ -6,6 +6,7 @@ import type { NoteOutcome } from '../shared/notesExport.ts'
 import {
   type ExportedNote,
   getExportedNote,
+  getExportedSound,
   listExportedNoteIds,
   setExportedNote,
   setExportedSound,
@@ -154,9 +155,12 @@ export const writeNoteForSource = (
 export const attachToNote = (withIndex: WithIndex, noteId: string, audioPath: string, onlyIfNone: boolean) =>
   inNotesTurn(async () => {
     const remember = (name: string) => withIndex((index) => setExportedSound(index, noteId, name))
+    const before = withIndex((index) => getExportedSound(index, noteId))
     // The app may be killed before Notes answers what it calls the file.
     remember(basename(audioPath))
     const result = await appleNotesWriter.attachAudio(noteId, audioPath, { onlyIfNone })
-    if (result.name) remember(result.name)
+    // What was there already may be the user's own, though it's called the same.
+    const name = result.already ? before : result.name
+    if (name !== undefined) remember(name)
     return result
   })

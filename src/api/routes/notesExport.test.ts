@@ -132,6 +132,18 @@ test.each(['beside', 'in place of'])(
   },
 )
 
+test('a recording that the user made in a sent note stays, though it is called as the track is', async () => {
+  const { index, hold, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), ['New Recording'])
+  await exportAll()
+  const [sent] = held()
+  const recordedIn = { ...sent, attachments: [{ name: 'New Recording.m4a' }] }
+  hold(ownAnd(recordedIn))
+  expect(await sendNote('New%20Recording')).toMatchObject({ body: { audio: 'unchanged' } })
+  updateUserTitle(index, 'New Recording', 'Pier')
+  expect(await exportAll()).toMatchObject({ created: 1, updated: 0 })
+  expect(held()).toMatchObject([{ name: 'Pier' }, recordedIn])
+})
+
 test('a sent recording stays in Notes when it is nowhere else any more', async () => {
   const { index, state, held, sendNote } = await startSung(useNotes(OWN_ALONE))
   await sendNote('Quay')
