@@ -1,6 +1,7 @@
 import { linesOf } from '../shared/lines.ts'
 import type { SetupWords } from '../shared/setupEditing.ts'
 import { SETUP_PAGES } from '../shared/setupPage.ts'
+import { textOr } from '../shared/textOr.ts'
 import { modelsPageProblem, stepPageProblem, welcomePageProblem } from './setupPageChecks.ts'
 import { lengthProblem, linksAndMarksProblem, placeholdersProblem } from './setupTextChecks.ts'
 import { valueAt } from './wordAddress.ts'
@@ -24,10 +25,8 @@ export const SETUP_EDITABLE_SECTIONS = [
 export const setupTextEditable = (section: string, key: string) =>
   SETUP_EDITABLE_KEYS.includes(`${section}/${key}`)
 
-export function findSetupText(words: SetupWords, section: string, key: string) {
-  const text = valueAt(words, ['sections', section, key])
-  return typeof text === 'string' ? text : null
-}
+export const findSetupText = (words: SetupWords, section: string, key: string) =>
+  textOr(valueAt(words, ['sections', section, key]), null)
 
 function pageProblem(section: string, shipped: string, text: string) {
   if (section === 'welcome') return welcomePageProblem(shipped, text)
