@@ -23,9 +23,7 @@ import { noteWords, wordsHash } from './noteWords.ts'
 export function finishImports(index: WritableIndex, takesFolder: string) {
   // Nobody else can be in the middle of an import while this one may write.
   withTransaction(index, () => {
-    const states = new Map(
-      Array.from(listNoteImports(index).values(), ({ sourceId, state }) => [sourceId, state]),
-    )
+    const states = new Map(listNoteImports(index).map(({ sourceId, state }) => [sourceId, state]))
     for (const name of namesIn(takesFolder) ?? []) {
       const isPlanned = name.startsWith('.')
       const sourceId = sourceIdFromNoteSidecar(isPlanned ? name.slice(1) : name)

@@ -52,11 +52,8 @@ const COLUMNS = {
 
 const SELECT_IMPORTS = `SELECT ${selectList(COLUMNS)} FROM note_imports`
 
-/** By the notes' ids. */
-export function listNoteImports(index: ReadableIndex) {
-  const rows = index.prepare<[], NoteImportRow>(SELECT_IMPORTS).all()
-  return new Map(rows.map((row) => [row.noteId, row]))
-}
+export const listNoteImports = (index: ReadableIndex) =>
+  index.prepare<[], NoteImportRow>(SELECT_IMPORTS).all()
 
 /** What became of the tracks, by the notes' ids. One that the user deleted is as good as taken back. */
 export function listNoteImportStates(index: ReadableIndex) {
