@@ -14,7 +14,10 @@ interface SetupEditing extends EditableSetupWords {
 /** Null while nothing can be edited. */
 const SetupEditingContext = createContext<SetupEditing | null>(null)
 
-/** Whether help's edit mode is on, which setup's words follow. */
+/**
+ * Whether help's edit mode is on, which setup's words follow. A developer build has no such mode: whoever goes through setup
+ * there would edit the sources with each click on a text.
+ */
 function useHelpEditMode() {
   const [isOn, setOn] = useState(false)
   useEffect(() => {

@@ -48,7 +48,8 @@ export const saveDevSetupDraft = (section: string, key: string, kept: SetupDraft
   send('dev/setup-draft', { section, key, ...kept })
 
 async function order(path: string, body: object, failed: string) {
-  await accept(await request(path, { method: 'POST', body }), { failed, read: readIfJson })
+  const reply = await request(path, { method: 'POST', body })
+  await accept<{ ok: boolean }>(reply, { failed, read: readIfJson, isWhole: ({ ok }) => ok === true })
 }
 
 /** Files a note for those who build the app. */
