@@ -67,6 +67,11 @@ export const peekSetupDraft = (section: string, key: string): Readonly<SetupDraf
   heldText(section, key).entry
 
 export async function loadSetupDraft(section: string, key: string) {
+  const text = heldText(section, key)
+  await text.lastWrite
+  const { draft, setAside } = text.entry
+  // Another window may have typed since.
+  if (draft === null && setAside === null && !text.hasFailed) text.reading = null
   await takeIn(section, key)
   return peekSetupDraft(section, key)
 }
@@ -121,7 +126,10 @@ export function restoreSetAsideDraft(section: string, key: string) {
   return change(section, key, setAside === null ? {} : { draft: setAside, setAside: draft })
 }
 
-export const dropSetupDraft = (section: string, key: string) => change(section, key, { draft: null })
+/** Where nothing was typed here, what the Mac holds is another window's. */
+export const dropSetupDraft = async (section: string, key: string) => {
+  if (peekSetupDraft(section, key).draft !== null) await change(section, key, { draft: null })
+}
 
 /** The text was saved: nothing is left of how it came to be. */
 export const clearSetupDraft = (section: string, key: string) =>

@@ -245,6 +245,20 @@ test('Cancel puts aside what was typed, also beyond a kill', async () => {
   expect(mac.kept).toEqual({ draft: null, setAside: 'Slip' })
 })
 
+test('what another window typed and left is neither taken away nor overlooked', async () => {
+  const { mac, openAndWait, relaunch } = aMac()
+  const here = await import('./setupDrafts.ts')
+  const { session } = await openAndWait()
+  relaunch()
+  const there = await openAndWait()
+  there.session.type('An hour’s work')
+  await vi.advanceTimersByTimeAsync(500)
+
+  await session.save()
+  expect(mac.kept.draft).toBe('An hour’s work')
+  expect(await here.loadSetupDraft('welcome', 'page')).toMatchObject({ draft: 'An hour’s work' })
+})
+
 test('what was set aside never costs what was typed since', async () => {
   const { openAndWait } = aMac({ setAside: 'Before' })
   const { session, shows } = await openAndWait()
