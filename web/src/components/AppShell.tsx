@@ -28,6 +28,8 @@ export function AppShell() {
   const isBlocked = startup.kind !== 'ok'
   const isSetUp = isBlocked || onboarding === 'done'
   const [isPreviewing, setPreviewing] = useState(false)
+  // The keys are the library's there, and would change it under the preview.
+  if (isPreviewing && screen === 'notebook') setPreviewing(false)
 
   useEffect(watchServer, [])
   useEffect(

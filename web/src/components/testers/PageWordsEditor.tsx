@@ -96,7 +96,10 @@ export function PageWordsEditor({ edit, onClose }: PageWordsEditorProps) {
           <p className="flex-1 text-small text-soft">
             ⌘Enter, Esc or a click away saves · Cancel leaves it unsaved
           </p>
-          <Button onClick={() => void session.cancel()}>Cancel</Button>
+          {/* What is on its way may be saved already. */}
+          <Button disabled={saving} onClick={() => void session.cancel()}>
+            Cancel
+          </Button>
           <Button look="main" disabled={saving} onClick={inTheBox(() => session.save())}>
             {saving ? 'Saving…' : 'Save'}
           </Button>

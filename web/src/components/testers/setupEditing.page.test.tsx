@@ -1,9 +1,11 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { StoredSettings } from '#shared/settings.ts'
+import { takeNames } from '../../data/edition.ts'
 import { SETUP_WORDS, setupText } from '../../data/setupWords.ts'
 import { SETTINGS_EVENT, SHOW_TOUR_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
+import { stubMicrophone } from '../../testing/stubMicrophone.ts'
 import { announceHelpEditMode } from '../help/helpEditMode.ts'
 import { requestSettingsTab } from '../settings/settingsTabs.ts'
 
@@ -11,6 +13,8 @@ const button = (name: string) => page.getByRole('button', { name, exact: true })
 const title = (name: string) => page.getByRole('heading', { level: 1, name })
 const box = page.getByRole('textbox', { name: 'The page’s words' })
 const preview = page.getByRole('region', { name: 'Setup preview', exact: true })
+
+beforeEach(() => () => vi.restoreAllMocks())
 
 /** The window of a tester, with what was sent of setup's words. */
 async function openTesters({ on = true, settings = {} as StoredSettings } = {}) {
@@ -68,6 +72,19 @@ test('a click away saves once, and a refused text stays in its box with the reas
   await expect.element(title('My Transcription Models')).toBeVisible()
   await expect.element(box).not.toBeInTheDocument()
   expect(sent('setup-text')).toHaveLength(2)
+})
+
+test('Cancel doesn’t call unsaved what is on its way', async () => {
+  const { server } = await openTesters()
+  await showSetup()
+  await userEvent.click(button('Edit this page’s words'))
+  await userEvent.keyboard('Slow ')
+  const savedNow = server.holdNext('dev/setup-text')
+  await userEvent.click(button('Save'))
+  await expect.element(button('Saving…')).toBeVisible()
+  await expect.element(button('Cancel')).toBeDisabled()
+  savedNow()
+  await expect.element(title('Slow Welcome')).toBeVisible()
 })
 
 test('what Cancel took back can be had again', async () => {
@@ -135,6 +152,20 @@ test('the preview changes nothing, and asks macOS nothing', async () => {
   await userEvent.click(button('Open my library'))
   await expect.element(preview).not.toBeInTheDocument()
   expect(server.edits.slice(before)).toEqual([])
+})
+
+test('the way back to a take that is recorded leads out of the preview, whose keys aren’t the library’s', async () => {
+  stubMicrophone()
+  await openTesters()
+  const record = button(takeNames('music').record)
+  await userEvent.click(record)
+  await expect.element(button('Stop recording')).toBeVisible()
+  await showSetup()
+  await userEvent.click(page.getByTitle('Go to the track being recorded'))
+  await expect.element(preview).not.toBeInTheDocument()
+  await userEvent.click(button('Stop recording'))
+  // The next test has a server of its own, which must know nothing of this take.
+  await expect.element(record).toHaveAttribute('aria-disabled', 'false')
 })
 
 test('the tour’s words are edited in its card, and Escape there saves', async () => {
