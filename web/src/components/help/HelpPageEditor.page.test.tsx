@@ -15,8 +15,9 @@ const alert = help.getByRole('alert')
 
 const ODD = 'Odd: \\ \\* *** ** <u> </u> <b> & “–” 🎸 {keepers}'
 
-/** Help on the Mac of somebody who may edit it. */
+/** Help on the Mac of somebody who may edit it, and left no draft. */
 async function openEditor() {
+  for (const key of Object.keys(localStorage)) if (/helpDraft/.test(key)) localStorage.removeItem(key)
   const { server } = await openWindow()
   server.replies['GET dev/help-text'] = structuredClone(HELP_WORDS)
   server.replies['POST dev/help-page'] = { ok: true }
@@ -147,6 +148,47 @@ test('a page that wasn’t saved is shown as it is on the Mac', async () => {
   await userEvent.keyboard('New {Meta>}s{/Meta}')
   await expect.element(help.getByText('Not saved')).toBeVisible()
   await expect.element(help.getByRole('heading', { name: 'Pellucrane', exact: true })).toBeVisible()
+})
+
+test('words that weren’t saved are kept, whatever closes, until they are saved or thrown away', async () => {
+  const { server, saved } = await openEditor()
+  const restored = () => expect.element(surface).toHaveTextContent(/^Typed Pellucrane/)
+  server.refuseNext('dev/help-page')
+  await userEvent.keyboard('Typed ')
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await expect.element(help).not.toBeInTheDocument()
+
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await userEvent.click(button('Restore what you typed'))
+  await restored()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(surface).not.toBeInTheDocument()
+  expect(help.element().contains(document.activeElement)).toBe(true)
+  await userEvent.click(button('Restore what you typed'))
+  await restored()
+  await userEvent.keyboard('{Meta>}s{/Meta}')
+  await expect.element(help.getByRole('heading', { name: 'Typed Pellucrane', exact: true })).toBeVisible()
+  await expect.element(button('Restore what you typed')).not.toBeInTheDocument()
+  expect(help.element().contains(document.activeElement)).toBe(true)
+  expect(saved().map(({ page: { title } }) => title)).toEqual(['Typed Pellucrane', 'Typed Pellucrane'])
+
+  await userEvent.click(button('Edit'))
+  await userEvent.keyboard('Slip {Escape}')
+  await userEvent.click(button('Discard'))
+  await expect.element(button('Discard')).not.toBeInTheDocument()
+  expect(help.element().contains(document.activeElement)).toBe(true)
+})
+
+test('what is typed when the window ends is there when the page is edited next', async () => {
+  await openEditor()
+  await userEvent.keyboard('Half a ')
+  const kept = { ...localStorage }
+  await userEvent.keyboard('{Escape}')
+  // As if it had ended before that.
+  Object.assign(localStorage, kept)
+  await userEvent.click(button('Edit'))
+  await expect.element(alert).toHaveTextContent('Restored from a draft you hadn’t saved.')
+  await expect.element(surface).toHaveTextContent(/^Half a Pellucrane/)
 })
 
 test('all of Settings is edited at once, whichever tab is on screen', async () => {

@@ -5,6 +5,7 @@ import type { HelpWords } from '#shared/helpWords.ts'
 import { pasteText, styleByKey } from '../../lib/editableText.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { caretBlock, editBlocksByKey } from './helpCaret.ts'
+import { forgetHelpDraft, helpDraftPlace, keepHelpDraft, openHelpDraft } from './helpDrafts.ts'
 import { beforeHelpCloses } from './helpOpen.ts'
 import { type HelpPageBlock, type HelpPagePart, helpPageBlocks } from './helpPageBlocks.ts'
 import { blockKind, readHelpBlocks, renderHelpBlocks } from './helpSurface.ts'
@@ -20,12 +21,16 @@ interface HelpPageEditorProps {
   onClose: () => void
 }
 
+const isSame = (one: readonly HelpPageBlock[], other: readonly HelpPageBlock[]) =>
+  JSON.stringify(one) === JSON.stringify(other)
+
 /** A page of help as it will read, to be written on. Turning to anything else saves it. */
 export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPageEditorProps) {
   const editor = useRef<HTMLDivElement>(null)
   const surface = useRef<HTMLDivElement>(null)
   const opened = useRef<{ words: HelpWords; blocks: readonly HelpPageBlock[] }>({ words, blocks: [] })
-  const [error, setError] = useState<string | null>(null)
+  const place = helpDraftPlace(pageId, part)
+  const [notice, setNotice] = useState<string | null>(null)
   const [kind, setKind] = useState<HelpPageBlock['kind'] | null>(null)
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: from then on the page is the user's
@@ -35,6 +40,11 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
     const before = document.activeElement
     renderHelpBlocks(page, helpPageBlocks(words, pageId, part))
     opened.current.blocks = readHelpBlocks(page)
+    const draft = openHelpDraft(place)
+    if (draft && !isSame(draft, opened.current.blocks)) {
+      renderHelpBlocks(page, draft)
+      setNotice('Restored from a draft you hadn’t saved.')
+    }
     document.execCommand('defaultParagraphSeparator', false, 'p')
     page.focus()
     getSelection()?.collapse(page.firstElementChild, 0)
@@ -58,18 +68,30 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
     return () => document.removeEventListener('selectionchange', follow)
   }, [])
 
+  const keepDraft = () => {
+    setNotice(null)
+    if (surface.current) keepHelpDraft(place, readHelpBlocks(surface.current))
+  }
+  const cancel = () => {
+    const typed = openHelpDraft(place)
+    if (typed) keepHelpDraft(place, typed, { closed: true })
+    onClose()
+  }
   /** Answers whether the page could be left. */
   const save = useStableCallback(() => {
     if (!surface.current) return true
     const blocks = readHelpBlocks(surface.current)
-    if (JSON.stringify(blocks) !== JSON.stringify(opened.current.blocks)) {
+    if (isSame(blocks, opened.current.blocks)) {
+      if (openHelpDraft(place)) forgetHelpDraft(place)
+    } else {
       const read = readHelpPage(blocks, pageId, opened.current, part)
       if ('error' in read) {
-        setError(read.error)
+        setNotice(read.error)
         // A press gives the focus to what was pressed as soon as it has been heard.
         setTimeout(() => surface.current?.focus())
         return false
       }
+      keepHelpDraft(place, blocks, { closed: true })
       onSave(read.words)
     }
     onClose()
@@ -95,12 +117,12 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') {
       event.preventDefault()
-      onClose()
+      cancel()
     } else if (event.key.toLowerCase() === 's' && (event.metaKey || event.ctrlKey)) {
       event.preventDefault()
       save()
     } else if (event.target === surface.current) {
-      if (styleByKey(event)) setError(null)
+      if (styleByKey(event)) setNotice(null)
       else editBlocksByKey(event, surface.current)
     }
   }
@@ -110,16 +132,16 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
     // A new term gets its key from its words.
     block?.removeAttribute('data-id')
     setKind(block && blockKind(block))
-    setError(null)
+    keepDraft()
   }
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its controls have no use for
     <div ref={editor} className="help-page-editor" onKeyDown={press}>
       <div className="flex items-start gap-2 border-b border-line px-3 py-2 text-small">
-        {error ? (
+        {notice ? (
           <p role="alert" className="flex-1 text-pretty font-medium select-text">
-            {error}
+            {notice}
           </p>
         ) : (
           <p className="flex-1 text-pretty text-soft">
@@ -150,7 +172,7 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
         suppressContentEditableWarning
         spellCheck
         className="help-page"
-        onInput={() => setError(null)}
+        onInput={keepDraft}
         onPaste={(event) => {
           event.preventDefault()
           pasteText(event.clipboardData, { multiline: kind === 'paragraph' })

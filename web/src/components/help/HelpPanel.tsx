@@ -5,16 +5,18 @@ import { helpSearchWords, searchHelp } from '../../data/helpSearch.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { Button } from '../controls/Button.tsx'
+import { HelpDraftOffer } from './HelpDraftOffer.tsx'
 import { HelpEntryView } from './HelpEntryView.tsx'
 import { HelpPageEditor } from './HelpPageEditor.tsx'
 import { HelpPageView } from './HelpPageView.tsx'
 import { HelpPublish } from './HelpPublish.tsx'
 import { HELP_TEXT } from './HelpSectionView.tsx'
+import { helpDraftPlace } from './helpDrafts.ts'
 import { requestHelpEdit } from './helpEditMode.ts'
 import { useHelpEditing } from './useHelpEditing.ts'
 import { useHelpPages } from './useHelpPages.ts'
 
-const SAVED_WORDS = { saved: 'Saved', failed: 'Not saved' }
+const SAVED_WORDS = { saving: 'Saving…', saved: 'Saved', failed: 'Not saved' }
 
 /** Says what the window shows, and what each part of it is that the user clicks meanwhile. */
 export function HelpPanel({ onClose }: { onClose: () => void }) {
@@ -28,6 +30,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
     'pageId' | 'part'
   > | null>(null)
   if (editing && !isEditable) setEditing(null)
+  const editPage = () => setEditing({ pageId, part })
   const [query, setQuery] = useState('')
   const [clicked, setClicked] = useState<{ id: string; place: string } | null>(null)
   if (clicked && clicked.place !== place) setClicked(null)
@@ -113,7 +116,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
                 type="button"
                 className="nb-btn size-sm -my-1"
                 aria-pressed={editing !== null}
-                onClick={() => setEditing({ pageId, part })}
+                onClick={editPage}
               >
                 Edit
               </button>
@@ -146,6 +149,13 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
             />
           </div>
         </header>
+        {isEditable && saved !== 'saving' && (
+          <HelpDraftOffer
+            place={helpDraftPlace(pageId, part)}
+            takeFocus={() => panel.current?.focus()}
+            onRestore={editPage}
+          />
+        )}
         <div
           // Each begins at its top.
           key={entry ? clicked?.id : `${place} ${query}`}
@@ -194,7 +204,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
         <HelpPageEditor
           {...editing}
           words={words ?? HELP_WORDS}
-          onSave={(page) => savePage(editing.pageId, page)}
+          onSave={(page) => void savePage(editing.pageId, page, editing.part)}
           onClose={() => setEditing(null)}
         />
       )}

@@ -5,12 +5,14 @@ import { fetchPublishedHelpWords } from '../../data/api/help.ts'
 import { fetchDevHelpText, saveDevHelpPage, saveHelpEditMode } from '../../data/api/helpEditing.ts'
 import { fetchHelpEditMode } from '../../data/api/testers.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { draftBeingSaved, helpDraftPlace, restoreHelpDraft } from './helpDrafts.ts'
 import {
   announceHelpEditMode,
   editModeAfter,
   onHelpEditRequest,
   takeHelpEditRequest,
 } from './helpEditMode.ts'
+import type { HelpPagePart } from './helpPageBlocks.ts'
 import { withHelpPage } from './readHelpPage.ts'
 
 const SAVED_MS = 2500
@@ -21,7 +23,7 @@ export function useHelpEditing() {
   /** Kept under the edited ones, for when those are put away. */
   const [published, setPublished] = useState<HelpWords | null>(null)
   const [edited, setEdited] = useState<HelpWords | null>(null)
-  const [saved, setSaved] = useState<'saved' | 'failed' | null>(null)
+  const [saved, setSaved] = useState<'saving' | 'saved' | 'failed' | null>(null)
   const [saves, setSaves] = useState(0)
   const isSwitching = useRef(false)
 
@@ -84,15 +86,19 @@ export function useHelpEditing() {
     return () => clearTimeout(passing)
   }, [saved])
 
-  const savePage = async (pageId: string, page: HelpPageWords) => {
+  const savePage = async (pageId: string, page: HelpPageWords, part?: HelpPagePart) => {
+    const place = helpDraftPlace(pageId, part)
+    const forgetDraft = draftBeingSaved(place)
     question.current += 1
     setEdited((words) => words && withHelpPage(words, pageId, page))
-    setSaved(null)
+    setSaved('saving')
     try {
       await saveDevHelpPage(pageId, page)
+      forgetDraft()
       setSaved('saved')
       setSaves((count) => count + 1)
     } catch {
+      restoreHelpDraft(place)
       setSaved('failed')
       // So that help shows what is really there.
       void askForEdited()
@@ -104,7 +110,7 @@ export function useHelpEditing() {
     /** The words can be edited, and these are the edited ones. */
     isEditable: edited !== null,
     mode,
-    savePage: (pageId: string, page: HelpPageWords) => void savePage(pageId, page),
+    savePage,
     saved,
     /** How often a page was saved since help was opened. */
     saves,
