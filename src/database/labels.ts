@@ -86,6 +86,15 @@ export const getRecordingLabelsByIds = (index: ReadableIndex, sourceIds: readonl
     labelsOf,
   )
 
+/** When the labels of each recording last changed. */
+export const getLabelTimesByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
+    index,
+    'SELECT source_id AS sourceId, updated_at AS updatedAt FROM recording_labels WHERE source_id IN ($ids)',
+    sourceIds,
+    ({ updatedAt }: { sourceId: string; updatedAt: string }) => updatedAt,
+  )
+
 const given = <T>(value: T | undefined, stored: T) => (value === undefined ? stored : value)
 
 export function setRecordingLabels(index: WritableIndex, patches: readonly RecordingLabelsPatch[]) {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { opsOf, type Said } from '../../test/syncOps.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { merge } from '../container/merge.ts'
@@ -160,6 +160,8 @@ test('a change that the user makes while the pass has just read the library stay
 })
 
 test('a rating and a category from the phone land once, and the Mac’s later choice stays', () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-03-01T10:00:00Z') })
+  onTestFinished(() => void vi.useRealTimers())
   const mac = macWith()
   const phones: Said[] = [
     ['09:00', 'rating.set', { rating: 3 }],
@@ -168,7 +170,7 @@ test('a rating and a category from the phone land once, and the Mac’s later ch
   mac.pass(phones)
   expect(mac.labels()).toMatchObject({ rating: 3, category: 'Riff' })
   setRecordingLabels(mac.index, [{ sourceId: mac.id, rating: 8, category: 'Lyric' }])
-  mac.pass()
+  mac.pass([['09:30', 'rating.set', { rating: 5 }]])
   expect(mac.labels()).toMatchObject({ rating: 8, category: 'Lyric' })
   mac.pass([['11:00', 'rating.set', { rating: null }]])
   expect(mac.labels()).toMatchObject({ rating: null, category: 'Lyric' })

@@ -2,7 +2,12 @@ import type { MergedRecording } from '../container/merged.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { getAnalysesByIds, upsertAnalysis } from '../database/analyses.ts'
 import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../database/deletedNames.ts'
-import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import {
+  DEFAULT_RECORDING_LABELS,
+  getLabelTimesByIds,
+  getRecordingLabelsByIds,
+  setRecordingLabels,
+} from '../database/labels.ts'
 import { withoutOutboxEmission } from '../database/outbox.ts'
 import { type OwesOp, readOwedOps } from '../database/owedOps.ts'
 import { clearRecordingState, getRecordingStates, setRecordingState } from '../database/recordingState.ts'
@@ -76,6 +81,7 @@ function readStored(index: ReadableIndex, ids: readonly string[]) {
     // First, so that nothing written while the rest is read goes unnoticed.
     writesByOthers: writesByOthers(index),
     labels: getRecordingLabelsByIds(index, ids),
+    labelTimes: getLabelTimesByIds(index, ids),
     transcripts: getShownTranscriptsByIds(index, ids),
     titles: getTitleSuggestionsByIds(index, ids),
     analyses: getAnalysesByIds(index, ids),
@@ -96,13 +102,10 @@ function agreedState({ sourceId, state }: MergedRecording, owes: OwesOp): Lifecy
   return LIFECYCLE_STATES.find((known) => known === state.value) ?? null
 }
 
-function takeInLabels(
-  { index, stored, result }: Ingest,
-  { merged, before, owes }: Evidence,
-  rows: MergedRows,
-) {
-  const known = stored.labels.get(merged.sourceId) ?? DEFAULT_RECORDING_LABELS
-  const patch = labelsToStore(merged, rows.labels, known, before, owes)
+function takeInLabels({ index, stored, result }: Ingest, evidence: Evidence, rows: MergedRows) {
+  const { sourceId } = evidence.merged
+  const known = stored.labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS
+  const patch = labelsToStore(evidence, rows.labels, known, stored.labelTimes.get(sourceId))
   if (patch) setRecordingLabels(index, [patch])
   result.labelsWritten++
 }

@@ -1,8 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { LWWRegister, MergedRecording } from '../container/merged.ts'
+import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/merged.ts'
 import type { RecordingLabels, RecordingLabelsPatch } from '../database/labels.ts'
 import type { OwesOp } from '../database/owedOps.ts'
-import { UNCATEGORIZED } from '../shared/categories.ts'
 import { categoryTagsOf, isCategoryTag, isMinedTag } from '../shared/tags.ts'
 
 /** Whether a device wrote this since the last pass. */
@@ -10,11 +9,18 @@ export const isNews = (now: LWWRegister<unknown>, before: LWWRegister<unknown> |
   now.stamp !== null && !isDeepStrictEqual(now.stamp, before?.stamp)
 
 /**
- * Category and rating are never published, so what another device wrote lands once. Where nobody remembers whether it has, as
- * after a while with another folder, how the user sorted the recording here stays.
+ * Category and rating are never published, so what another device wrote lands once. What the user made of it here since stays,
+ * also when the pass that brought it was cut off, or another folder was read in between.
  */
-const lands = (now: LWWRegister<unknown>, before: LWWRegister<unknown> | undefined, isSorted: boolean) =>
-  isNews(now, before) && (before !== undefined || !isSorted)
+function lands<Value>(
+  now: LWWRegister<Value>,
+  before: LWWRegister<Value>,
+  stored: Value,
+  changedAt: string | undefined,
+) {
+  const isChangedHere = stored !== before.value && (now.stamp?.timestampMs ?? 0) < Date.parse(changedAt ?? '')
+  return isNews(now, before) && !isChangedHere
+}
 
 /** The user's spelling of a tag stays until another device spells it anew: it isn't told to anybody. */
 function tagsToStore(
@@ -41,20 +47,18 @@ function tagsToStore(
  * changed here since this Mac last published.
  */
 export function labelsToStore(
-  merged: MergedRecording,
+  { merged, before, owes }: { merged: MergedRecording; before: MergedRecording | undefined; owes: OwesOp },
   agreed: RecordingLabels,
   stored: RecordingLabels,
-  before: MergedRecording | undefined,
-  owes: OwesOp,
+  changedAt: string | undefined,
 ): RecordingLabelsPatch | null {
   const { sourceId, userCategory, rating, note, reviewed } = merged
+  const last = before ?? newMergedRecording(sourceId)
   const isTagged = merged.tags.size > 0 && !owes(sourceId, 'tag.add', 'tag.remove')
   const labels: RecordingLabels = {
     ...stored,
-    ...(lands(userCategory, before?.userCategory, stored.category !== UNCATEGORIZED) && {
-      category: agreed.category,
-    }),
-    ...(lands(rating, before?.rating, stored.rating !== null) && { rating: agreed.rating }),
+    ...(lands(userCategory, last.userCategory, stored.category, changedAt) && { category: agreed.category }),
+    ...(lands(rating, last.rating, stored.rating, changedAt) && { rating: agreed.rating }),
     ...(isTagged && { tags: tagsToStore(merged, agreed.tags, stored.tags, before) }),
     ...(note.stamp && !owes(sourceId, 'note.set') && { note: agreed.note }),
     ...(reviewed.stamp && !owes(sourceId, 'reviewed.set') && { reviewed: agreed.reviewed }),
