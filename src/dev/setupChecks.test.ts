@@ -109,6 +109,16 @@ test.each<[address: string, edit: (text: string) => string, problem: string]>([
     'Keep its 2 links in [brackets]',
   ],
   [
+    'name/page',
+    (text) => text.replace(/(\[\[terms\]\] I agree).*/, '$1\n\n[Terms of Use] and [Privacy Policy]'),
+    'Keep the links in the words right after [[terms]]',
+  ],
+  [
+    'voiceMemos/page',
+    (text) => text.replace('[[access]]', '').replace(':::ask', ':::ask\n[[access]]'),
+    'Keep [[access]] outside the ::: blocks',
+  ],
+  [
     'voiceMemos/page',
     (text) => `${text}\n[[access]]`,
     'Keep [[access]] once, at the start of a line (it’s there 2 times)',

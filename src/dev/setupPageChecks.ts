@@ -1,5 +1,13 @@
 import { linesOf } from '../shared/lines.ts'
-import { CLOSE, MARKER, OPEN_ANY, type SetupPagePlaces } from '../shared/setupPage.ts'
+import {
+  CLOSE,
+  LINK,
+  MARKER,
+  OPEN_ANY,
+  parseWelcomePage,
+  type SetupPageBlock,
+  type SetupPagePlaces,
+} from '../shared/setupPage.ts'
 import {
   lengthProblem,
   linksAndMarksProblem,
@@ -85,6 +93,30 @@ function fencesProblem(text: string, fences: readonly string[]) {
   })
 }
 
+const isControl = (block: SetupPageBlock) => block.kind === 'marker'
+
+/** Between a fence's lines a control would be missing in every other state. */
+function fencedPlaceProblem(text: string) {
+  const fenced = parseWelcomePage(text).blocks.flatMap((block) =>
+    block.kind === 'fenced' ? block.blocks : [],
+  )
+  const control = fenced.find(isControl)
+  return control ? `Keep ${placeOf(control.name)} outside the ::: blocks` : null
+}
+
+function countLinksOf(name: string, text: string) {
+  const control = parseWelcomePage(text)
+    .blocks.filter(isControl)
+    .find((block) => block.name === name)
+  return control?.lines?.join('\n').match(LINK)?.length ?? 0
+}
+
+/** Only the control whose words have them knows where they lead. */
+function movedLinksProblem(shipped: string, text: string, markers: readonly string[]) {
+  const left = markers.find((name) => countLinksOf(name, text) < countLinksOf(name, shipped))
+  return left === undefined ? null : `Keep the links in the words right after ${placeOf(left)}`
+}
+
 export function welcomePageProblem(shipped: string, text: string) {
   const problem = startProblem(text) ?? fencesProblem(text, [])
   if (problem) return problem
@@ -144,7 +176,9 @@ export function stepPageProblem(shipped: string, text: string, { markers, fences
     firstProblem(lines.slice(1), (line) => strayPlaceProblem(line, markers)) ??
     firstProblem(markers, (name) => timesProblem(name, lines, (line) => line.startsWith(placeOf(name)))) ??
     fencesProblem(text, fences) ??
+    fencedPlaceProblem(text) ??
     unknownPlaceholdersProblem(shipped, text) ??
-    linksAndMarksProblem(withoutMarkers(shipped), withoutMarkers(text))
+    linksAndMarksProblem(withoutMarkers(shipped), withoutMarkers(text)) ??
+    movedLinksProblem(shipped, text, markers)
   )
 }
