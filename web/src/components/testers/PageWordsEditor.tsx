@@ -27,6 +27,11 @@ export function PageWordsEditor({ edit, onClose }: PageWordsEditorProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text is read from its beginning too
   useLayoutEffect(() => box.current?.setSelectionRange(0, 0), [restored])
   useEffect(() => {
+    // A click on plain text took it, and Esc would close what the editor stands in.
+    const isNowhere = document.activeElement?.contains(frame.current)
+    if (refused !== null && isNowhere) box.current?.focus({ preventScroll: true })
+  }, [refused])
+  useEffect(() => {
     void session.start()
     const keep = () => void flushSetupDraft(section, key)
     const press = ({ target }: Event) => {

@@ -66,6 +66,7 @@ test('a click away saves once, and a refused text stays in its box with the reas
   server.refuseNext('dev/setup-text')
   await userEvent.click(page.getByText('Step 2 of 6'))
   await expect.element(page.getByRole('alert')).toHaveTextContent('Not saved: No.')
+  await expect.element(box).toHaveFocus()
   expect(sent('setup-text')).toHaveLength(1)
   await expect.element(box).toHaveValue(`My ${setupText(SETUP_WORDS, 'models', 'page')}`)
   await userEvent.click(page.getByText('Step 2 of 6'))
