@@ -127,6 +127,8 @@ on run argv
 				set focused of titleField to true
 			end try
 			delay 0.1
+			-- Whoever clicked another recording meanwhile has its title there.
+			if value of titleField is not findTitle then error "another recording was chosen instead of: " & findTitle
 			try
 				set value of titleField to newTitle
 			end try
