@@ -1,2 +1,2 @@
-/** As the `ref` of a line that says what went wrong, which may appear out of sight. */
-export const scrollThere = (line: HTMLElement | null) => line?.scrollIntoView({ block: 'nearest' })
+/** As the `ref` of what may appear out of sight. */
+export const scrollThere = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
