@@ -1,7 +1,6 @@
 import type { HelpPageWords, HelpPublishState } from '#shared/helpEditing.ts'
 import type { HelpWords } from '#shared/helpWords.ts'
-import { accept, acceptDone, readIfJson, request } from './requests.ts'
-import { ask } from './testers.ts'
+import { accept, acceptDone, ask, readIfJson, request } from './requests.ts'
 
 /** Answers whether the mode is on now. Fails only when the server can't be reached. */
 export async function saveHelpEditMode(on: boolean) {

@@ -109,3 +109,13 @@ export async function accept<Answer extends object>(
 export async function acceptDone(reply: Response, failed: string) {
   await accept<{ ok: boolean }>(reply, { failed, read: readDirectly, isWhole: ({ ok }) => ok === true })
 }
+
+/** Null where it isn't answered. */
+export async function ask<Answer>(path: string) {
+  try {
+    const reply = await request(path)
+    return reply.ok ? ((await readDirectly(reply)) as Answer) : null
+  } catch {
+    return null
+  }
+}

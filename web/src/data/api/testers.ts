@@ -1,19 +1,9 @@
 import type { HelpEditMode } from '#shared/helpEditing.ts'
 import type { EditableSetupWords, SetupDraft } from '#shared/setupEditing.ts'
 import { textOr } from '#shared/textOr.ts'
-import { accept, readDirectly, readIfJson, request } from './requests.ts'
+import { accept, ask, readDirectly, readIfJson, request } from './requests.ts'
 
 // What only the Macs of those who try and build the app are answered.
-
-/** Null where it isn't answered. */
-export async function ask<Answer>(path: string) {
-  try {
-    const reply = await request(path)
-    return reply.ok ? ((await readDirectly(reply)) as Answer) : null
-  } catch {
-    return null
-  }
-}
 
 /** Whether the user tries the app for those who build it. Never fails. */
 export const fetchTesterFlag = async () => (await ask<{ tester: boolean }>('profile/tester'))?.tester === true
