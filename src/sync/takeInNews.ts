@@ -43,14 +43,10 @@ export interface ContainerPassReport {
   audioCopy: PhoneAudioCopyResult
 }
 
-/**
- * What the last pass stored, from whichever folder: a user may have moved it. A recording that wasn't announced by then was
- * left out, whatever was said of it.
- */
-function storedByLastPass(): ReadonlyMap<string, MergedRecording> {
+/** What the last pass read, from whichever folder: a user may have moved it. */
+function readByLastPass(): ReadonlyMap<string, MergedRecording> {
   const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const merged = snapshot ? [...mergedFromSnapshot(snapshot)] : []
-  return new Map(merged.filter(([, { hasCreated }]) => hasCreated))
+  return snapshot ? mergedFromSnapshot(snapshot) : new Map()
 }
 
 /** Every device's log, this Mac's own as well, and what they come to. */
@@ -66,7 +62,7 @@ function readAll({ root, clock, progress, withIndex }: PassInHand) {
 
   progress.phase('merging')
   const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
-  return { scan, ops, before: storedByLastPass(), records: [...merged.values()] }
+  return { scan, ops, before: readByLastPass(), records: [...merged.values()] }
 }
 
 /** Brings this Mac's library up to what all devices told. */
