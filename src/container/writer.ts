@@ -35,10 +35,14 @@ export class ContainerWriter {
     this.deviceId = deviceId
   }
 
+  /** Made anew, a folder that was moved away meanwhile would take in what no other device ever reads. */
+  assertRootExists() {
+    if (!existsSync(this.root)) throw new Error(`The folder shared with the phone is gone: ${this.root}`)
+  }
+
   writeFile(relativePath: string, data: string | Uint8Array) {
     const ownedPath = assertOwnedPath(this.deviceId, relativePath)
-    // Made anew, a folder that was moved away meanwhile would take in what no other device ever reads.
-    if (!existsSync(this.root)) throw new Error(`The folder shared with the phone is gone: ${this.root}`)
+    this.assertRootExists()
     const path = join(this.root, ownedPath)
     // Readers skip names that begin with a dot.
     const temporary = join(dirname(path), `.${basename(path)}.${process.pid}.${Date.now()}.tmp`)

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
+import { namesIn } from '../filesystem/folder.ts'
 import { fileStamp, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
@@ -24,20 +25,13 @@ function filesBelow(folder: string) {
   }
 }
 
-function foldersIn(folder: string) {
-  try {
-    return readdirSync(folder).map((name) => join(folder, name))
-  } catch {
-    return []
-  }
-}
-
 /**
  * Stays the same while a pass would read the same: the logs and the other devices' sound, by this version. Once a day it
  * changes anyway, should a file ever change and not show it.
  */
 export function markOfFolder(root: string, selfDeviceId: string) {
-  const sound = foldersIn(join(root, 'audio')).filter((path) => path !== join(root, 'audio', selfDeviceId))
+  const others = (namesIn(join(root, 'audio')) ?? []).filter((name) => name !== selfDeviceId)
+  const sound = others.map((name) => join(root, 'audio', name))
   const files = [
     join(root, 'manifest.json'),
     DEV_RESET_HORIZON_PATH,

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { ContainerReader } from '../container/reader.ts'
 import type { ContainerScan } from '../container/scan.ts'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
 import { readChunk } from '../shared/syncChunk.ts'
@@ -13,8 +14,6 @@ const MEMORY_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
 /** Other folders hold other libraries. */
 const memoryOf = (root: string) =>
   join(MEMORY_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
-
-const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
 
 /**
  * All ops that this Mac has ever read. iCloud may take back a piece of a log, and without it an older edit would take the
@@ -27,7 +26,7 @@ export function everyKnownOp({ root, devices, ops }: ContainerScan): SyncOp[] {
   for (const { relativePath } of chunks) {
     const copy = join(memory, relativePath)
     // Logs only ever grow.
-    if (sizeOf(join(root, relativePath)) <= sizeOf(copy)) continue
+    if ((fileSize(join(root, relativePath)) ?? 0) <= (fileSize(copy) ?? 0)) continue
     const file = reader.inspect(relativePath)
     if (file.kind === 'ready') replaceFile(copy, file.bytes, { flush: false })
   }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, statSync } from 'node:fs'
+import { mkdirSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { type AudioSidecar, audioFileName, ContainerPaths } from '../container/paths.ts'
 import { nameBehindPlaceholder } from '../container/reader.ts'
@@ -6,6 +6,7 @@ import { ContainerWriter } from '../container/writer.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { listSuppliedAudio, recordSuppliedAudio } from '../database/suppliedAudio.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { jsonText } from '../filesystem/jsonFile.ts'
 import { copyToDisk } from '../filesystem/linkOrCopy.ts'
@@ -42,15 +43,6 @@ interface OwedAudio {
   sizeBytes: number
 }
 
-/** 0 while there is nothing to copy: the file is gone, or iCloud has yet to deliver it. */
-function sizeOf(path: string) {
-  try {
-    return statSync(path).size
-  } catch {
-    return 0
-  }
-}
-
 /**
  * Copies one recording into the shared folder. Never a second name of the same file: iCloud takes the bytes of what it
  * stores off this disk when space runs short, and would take the master's. On a Mac's own volume a copy costs no space.
@@ -66,8 +58,7 @@ async function supplyOne(
   const target = paths.audioFile(deviceId, sourceId)
   const temporary = `${target}${TEMPORARY}${process.pid}-${Date.now()}`
   try {
-    // Made anew, a folder that was moved away meanwhile would take in what no other device ever reads.
-    if (!existsSync(root)) throw new Error(`The folder shared with the phone is gone: ${root}`)
+    writer.assertRootExists()
     mkdirSync(paths.audioDir(deviceId), { recursive: true })
     await copyToDisk(master, temporary)
     renameSync(temporary, target)
@@ -151,10 +142,11 @@ export async function supplyAudio({
   const names = namesIn(folder) ?? []
   const inContainer = new Set(names.map(nameBehindPlaceholder))
   const owed = takes.filter(isFromThisMac).flatMap(({ sourceId, recordedAt, audioPath }) => {
-    const sizeBytes = audioPath === null ? 0 : sizeOf(audioPath)
+    const sizeBytes = audioPath === null ? null : fileSize(audioPath)
     const isThere =
       supplied.get(sourceId)?.sizeBytes === sizeBytes && inContainer.has(audioFileName(sourceId))
-    if (audioPath === null || sizeBytes === 0 || isThere) return []
+    // Without a length there is nothing to copy yet: iCloud has still to deliver it.
+    if (audioPath === null || !sizeBytes || isThere) return []
     return [{ sourceId, recordedAt, master: audioPath, sizeBytes }]
   })
 
