@@ -179,6 +179,12 @@ test('the tour’s words are edited in its card, and Escape there saves', async 
   await expect.element(tour).toHaveTextContent('Step 1 of 1')
   await expect.element(tour).toHaveTextContent('Sing')
   expect(sent('setup-text')).toEqual([{ section: 'ready', key: 'tips', text: 'Tips\n- Sing' }])
+
+  // A tour without a step can still be given one.
+  await userEvent.click(button('Edit the tour’s words'))
+  await userEvent.fill(box, 'Tips')
+  await userEvent.keyboard('{Escape}')
+  await expect.element(button('Edit the tour’s words')).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await expect.element(tour).not.toBeInTheDocument()
 })

@@ -35,9 +35,9 @@ export function AppTour({ onEnd }: { onEnd: () => void }) {
   const isEditing = editor !== null
   const { at, lines, isShown, spot: stepSpot, fadeStyle, slides, ask } = useTourStep(steps)
   const spot = isEditing ? null : stepSpot
-  const isLast = at === steps.length - 1
-  // Any press then ends it.
-  const isEmpty = steps.length === 0 && !isEditing
+  const isLast = at >= steps.length - 1
+  // Any press then ends it. Whoever may edit its words has no other way back to them.
+  const isEmpty = steps.length === 0 && !isEditing && !open
 
   const card = useRef<HTMLDivElement>(null)
   const [cardHeight, setCardHeight] = useState(FIRST_CARD_HEIGHT)
@@ -81,7 +81,7 @@ export function AppTour({ onEnd }: { onEnd: () => void }) {
           {editor ?? (
             <div className="grid gap-3">
               <header className="flex items-center justify-between text-small text-faint">
-                {text('common', 'counter', { step: at + 1, steps: steps.length })}
+                {text('common', 'counter', { step: Math.min(at + 1, steps.length), steps: steps.length })}
                 <button
                   type="button"
                   className="nb-btn size-icon -my-1 -mr-1"
