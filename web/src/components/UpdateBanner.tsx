@@ -3,11 +3,11 @@ import { useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { UpdateStatus } from '#shared/updateStatus.ts'
 import { fetchUpdateStatus, restartToUpdate } from '../data/api/app.ts'
-import { mergeClassNames } from '../lib/classNames.ts'
 import { readStored, writeStored } from '../lib/storage.ts'
 import { usePoll } from '../lib/usePoll.ts'
 import { Button } from './controls/Button.tsx'
 import { NotebookButton } from './controls/NotebookButton.tsx'
+import { TurningIcon } from './controls/TurningIcon.tsx'
 
 const ASK_EVERY_MS = 300_000
 const DISMISSED_KEY = 'pellucrane.updateBanner.dismissedVersion'
@@ -46,10 +46,7 @@ export function UpdateBanner() {
     <div className="flex shrink-0 flex-wrap items-center justify-center gap-2 border-b border-line bg-accent-ground px-3 py-1">
       <p role="status">Update ready ({version}) — Restart to update</p>
       <Button disabled={isRestarting} onClick={restart}>
-        <RotateCw
-          aria-hidden
-          className={mergeClassNames('size-4', isRestarting && 'animate-spin motion-reduce:animate-none')}
-        />
+        <TurningIcon Icon={RotateCw} isTurning={isRestarting} />
         {isRestarting ? 'Restarting…' : 'Restart to update'}
       </Button>
       {error && <p role="alert">{error}</p>}

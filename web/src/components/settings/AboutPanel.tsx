@@ -4,8 +4,8 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import type { UpdateStatus } from '#shared/updateStatus.ts'
 import { fetchAppInfo, fetchUpdateStatus, requestUpdateCheck, restartToUpdate } from '../../data/api/app.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
-import { mergeClassNames } from '../../lib/classNames.ts'
 import { Button } from '../controls/Button.tsx'
+import { TurningIcon } from '../controls/TurningIcon.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { checkedUpdateMessage, updateStatusLine } from './updateWords.ts'
 import type { StatusLine } from './useStatusLine.ts'
@@ -78,10 +78,7 @@ export function AboutPanel({ setMessage, setError }: StatusLine) {
           disabled={isChecking || update?.state === 'downloading' || update?.state === 'unavailable'}
           onClick={() => void check()}
         >
-          <RefreshCw
-            aria-hidden
-            className={mergeClassNames('size-4', isChecking && 'animate-spin motion-reduce:animate-none')}
-          />
+          <TurningIcon Icon={RefreshCw} isTurning={isChecking} />
           {isChecking ? 'Checking…' : 'Check for updates'}
         </Button>
         {update?.state === 'ready' && (

@@ -6,9 +6,9 @@ import { fetchNotesFolders, syncAppleNotesNow } from '../../data/api/appleNotes.
 import { fetchImportCandidates } from '../../data/api/notesImport.ts'
 import { saveSettings } from '../../data/api/settings.ts'
 import { askNotesAccess } from '../../data/api/setup.ts'
-import { mergeClassNames } from '../../lib/classNames.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
+import { TurningIcon } from '../controls/TurningIcon.tsx'
 import { LyricsExportPanel } from '../notes/LyricsExportPanel.tsx'
 import { NotesLyricsImport } from '../notes/NotesLyricsImport.tsx'
 import { newLyricNotesLine } from '../notes/notesImport.ts'
@@ -110,10 +110,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
           Grant Notes access
         </Button>
         <Button data-help="settings-sync/sync-now" disabled={isSyncing} onClick={() => void sync()}>
-          <RefreshCw
-            aria-hidden
-            className={mergeClassNames('size-4', isSyncing && 'animate-spin motion-reduce:animate-none')}
-          />
+          <TurningIcon Icon={RefreshCw} isTurning={isSyncing} />
           {isSyncing ? 'Syncing…' : 'Sync now'}
         </Button>
         <p role="status" className="text-soft">

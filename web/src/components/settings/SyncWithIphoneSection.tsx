@@ -1,8 +1,8 @@
 import { CircleAlert, Folder, RefreshCw } from 'lucide-react'
-import { mergeClassNames } from '../../lib/classNames.ts'
 import { scrollThere } from '../../lib/scrollThere.ts'
 import { useSyncProgress } from '../../state/syncProgress.ts'
 import { Button } from '../controls/Button.tsx'
+import { TurningIcon } from '../controls/TurningIcon.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { NotedTick } from './SettingTick.tsx'
 import { SyncStatusCard } from './SyncStatusCard.tsx'
@@ -32,10 +32,7 @@ export function SyncWithIphoneSection({ folderPickerAvailable }: { folderPickerA
           disabled={isReading || isSaving || status?.availability !== 'available'}
           onClick={() => void folder.scan()}
         >
-          <RefreshCw
-            aria-hidden
-            className={mergeClassNames('size-4', isReading && 'animate-spin motion-reduce:animate-none')}
-          />
+          <TurningIcon Icon={RefreshCw} isTurning={isReading} />
           {isReading ? 'Reading…' : 'Sync from phone'}
         </Button>
         {status?.configuredPath && (
