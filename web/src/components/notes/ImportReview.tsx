@@ -1,6 +1,7 @@
 import { useId } from 'react'
 import type { ImportCandidate } from '#shared/notesImport.ts'
 import { setNoteLyricsVerdict } from '../../data/api/appleNotes.ts'
+import { scrollThere } from '../../lib/scrollThere.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
 import { candidateGroups, foundLine, importButtonLabel } from './notesImport.ts'
@@ -15,9 +16,6 @@ interface ImportReviewProps {
   onImport: () => void
   onClose: () => void
 }
-
-/** In a small window it would begin out of sight. */
-const scrollThere = (section: HTMLElement | null) => section?.scrollIntoView({ block: 'nearest' })
 
 /** The notes that may become tracks, for the user to choose from. */
 export function ImportReview({
