@@ -6,6 +6,7 @@ import { Button } from '../controls/Button.tsx'
 import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from '../dialogs/startOver.ts'
 import { armFirstUse } from '../firstUse/onboarding.ts'
 import { SettingsSection } from './SettingsSection.tsx'
+import { NotedTick } from './SettingTick.tsx'
 import type { StatusLine } from './useStatusLine.ts'
 
 const CODE = 'font-mono select-text'
@@ -62,16 +63,12 @@ export function FirstUseResetSection({ isFreshProfile, setMessage, setError }: F
           void reset()
         }}
       >
-        <label className="flex min-h-7 items-center gap-2">
-          <input
-            type="checkbox"
-            aria-label="Keep downloaded models on reset"
-            className="accent-accent"
-            checked={keepsModels}
-            onChange={(event) => setKeepsModels(event.target.checked)}
-          />
-          Keep downloaded models (skip the 3 GB re-download; untick to test the download steps)
-        </label>
+        <NotedTick
+          label="Keep downloaded models (skip the 3 GB re-download; untick to test the download steps)"
+          shortLabel="Keep downloaded models on reset"
+          checked={keepsModels}
+          onChange={setKeepsModels}
+        />
         <label className="grid gap-1">
           <span>
             Type <code className={CODE}>{RESET_CONFIRM_WORD}</code> to enable the reset
