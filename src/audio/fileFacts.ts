@@ -32,15 +32,20 @@ export function parseFileFacts(description: string): FileFacts {
 /** The very answer for a file that ffmpeg had no chance to describe, which it may have another time. */
 export const NOT_PROBED: FileFacts = { durationSeconds: null, createdAt: null }
 
-/** Never fails: a file that ffmpeg can't describe in time has nothing to say. */
-export async function probeFileFacts(path: string) {
+/** Never fails: null for a file that ffmpeg had no chance to describe in time. */
+export async function describeFile(path: string, timeoutMs: number) {
   try {
     // Without an output ffmpeg describes the input and then complains, so its exit code says only that it wasn't killed.
     const { code, stderr, timedOut } = await runChild(ffmpegBin(), ['-hide_banner', '-i', path], {
-      timeoutMs: PROBE_TIMEOUT_MS,
+      timeoutMs,
     })
-    return timedOut || code === null ? NOT_PROBED : parseFileFacts(stderr)
+    return timedOut || code === null ? null : stderr
   } catch {
-    return NOT_PROBED
+    return null
   }
+}
+
+export async function probeFileFacts(path: string) {
+  const description = await describeFile(path, PROBE_TIMEOUT_MS)
+  return description === null ? NOT_PROBED : parseFileFacts(description)
 }

@@ -12,6 +12,7 @@ import { withTransaction } from '../database/transaction.ts'
 import { getShownTranscriptsByIds, getTranscript, storeTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { newestFirst } from '../library/newestFirst.ts'
 import type { PassControl } from '../runtime/passControl.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isPublishableTranscript, transcriptSetOp } from '../shared/opBuilders.ts'
@@ -34,13 +35,7 @@ export interface PhonePassResult {
 
 const COUNTERS = { published: 'published', no_words: 'noWords', failed: 'failed' } as const
 
-/** By code units, as devices compare. What was sung today never waits for the rest. */
-function newestFirst(a: VoiceMemoRecord, b: VoiceMemoRecord) {
-  const [dateA, dateB] = [a.recordedAt ?? '', b.recordedAt ?? '']
-  if (dateA !== dateB) return dateA > dateB ? -1 : 1
-  return a.sourceId < b.sourceId ? -1 : 1
-}
-
+/** What was sung today never waits for the rest. */
 export const selectPhoneTakesToTranscribe = (
   library: readonly VoiceMemoRecord[],
   worked: ReadonlySet<string>,

@@ -1,5 +1,4 @@
-import { ffmpegBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { describeFile } from '../audio/fileFacts.ts'
 
 /** What an audio file says of its sound. */
 export interface CaptureFacts {
@@ -42,15 +41,8 @@ export function parseCaptureBanner(banner: string): CaptureFacts | null {
   }
 }
 
-/** Never fails: a file that ffmpeg can't describe in time is announced without a description. */
+/** A file that ffmpeg can't describe in time is announced without a description. */
 export async function probeCapture(audioPath: string) {
-  try {
-    // Without an output ffmpeg describes the input and then complains, so its exit code says nothing.
-    const { stderr, timedOut } = await runChild(ffmpegBin(), ['-hide_banner', '-i', audioPath], {
-      timeoutMs: PROBE_TIMEOUT_MS,
-    })
-    return timedOut ? null : parseCaptureBanner(stderr)
-  } catch {
-    return null
-  }
+  const banner = await describeFile(audioPath, PROBE_TIMEOUT_MS)
+  return banner === null ? null : parseCaptureBanner(banner)
 }

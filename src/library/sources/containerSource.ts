@@ -16,6 +16,7 @@ import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../../filesystem/paths.ts'
 import { isRecord } from '../../shared/isRecord.ts'
 import { isAppOwnedSourceId } from '../../shared/sourceIds.ts'
 import { folderInspection, type VoiceMemoRecord, type VoiceMemoSource } from '../../voice-memos/types.ts'
+import { newestFirst } from '../newestFirst.ts'
 
 export const CONTAINER_DEVICE_ID = 'container'
 
@@ -60,13 +61,6 @@ export const mergedToRecord = (
 const isListed = (merged: MergedRecording) =>
   isVisibleMerged(merged) ||
   (merged.hasCreated && merged.sourceAvailable.value && merged.state.value === 'trashed')
-
-/** By code units, so that equal dates keep one order from pass to pass. */
-function newestFirst(a: MergedRecording, b: MergedRecording) {
-  const [dateA, dateB] = [a.recordedAt ?? '', b.recordedAt ?? '']
-  if (dateA !== dateB) return dateA > dateB ? -1 : 1
-  return a.sourceId < b.sourceId ? -1 : 1
-}
 
 const deviceNote = ({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScanSummary) =>
   `[${deviceId}] ${info ? `${info.name} (${info.platform})` : 'unknown device'}: ${chunks} chunk(s), ` +
