@@ -9,6 +9,7 @@ import {
 import { type AppleNoteRow, listAppleNotesByIds } from '../database/appleNotes.ts'
 import { effectiveLyricVerdict } from '../database/lyricVerdict.ts'
 import type { ApiAppleNote, ApiNoteLink } from '../shared/appleNote.ts'
+import { oneLine } from '../shared/oneLine.ts'
 
 const SNIPPET_CHARS = 160
 
@@ -29,7 +30,7 @@ function noteOf(
     bodyChords: chords?.lines ?? null,
     bodyChordMarks: chords?.marks ?? null,
     createdAt: original?.createdAt || row.createdAt,
-    snippet: row.bodyText.replace(/\s+/g, ' ').trim().slice(0, SNIPPET_CHARS),
+    snippet: oneLine(row.bodyText).slice(0, SNIPPET_CHARS),
     lyrics: effectiveLyricVerdict(row),
     derivedFrom: derivedFromNoteId ? { id: derivedFromNoteId, title: original?.title ?? null } : null,
     links: links.flatMap(linkOf),

@@ -1,4 +1,4 @@
-import { cutText } from '../shared/cutText.ts'
+import { shortLine } from '../shared/oneLine.ts'
 
 /** A title that the user put in place of the machine's, with the words of that recording. */
 export interface TitleStyleExample {
@@ -20,14 +20,9 @@ export const TITLE_STYLE_EXAMPLES_HEADING = "This songwriter's own titles for ot
 export const titleStyleExamplesEnabled = (env = process.env) =>
   ['1', 'true'].includes(env.PELLUCRANE_TITLE_STYLE_EXAMPLES?.trim().toLowerCase() ?? '')
 
-function oneLine(text: string, longest: number) {
-  const line = text.replace(/\s+/g, ' ').trim()
-  return line.length <= longest ? line : `${cutText(line, longest - 1).trimEnd()}…`
-}
-
 function exampleLine({ machineTitle, userTitle, excerpt }: TitleStyleExample) {
-  const titles = `- "${oneLine(machineTitle, MAX_TITLE_CHARS)}" → "${oneLine(userTitle, MAX_TITLE_CHARS)}"`
-  const words = oneLine(excerpt ?? '', MAX_EXCERPT_CHARS)
+  const titles = `- "${shortLine(machineTitle, MAX_TITLE_CHARS)}" → "${shortLine(userTitle, MAX_TITLE_CHARS)}"`
+  const words = shortLine(excerpt ?? '', MAX_EXCERPT_CHARS)
   return words ? `${titles} (${words})` : titles
 }
 

@@ -1,5 +1,5 @@
-import { cutText } from '#shared/cutText.ts'
 import type { Edition } from '#shared/edition.ts'
+import { oneLine, shortLine } from '#shared/oneLine.ts'
 import { mainViewLabel } from '../../data/edition.ts'
 import { readStored, writeStored } from '../../lib/storage.ts'
 
@@ -26,12 +26,7 @@ export interface TesterNoteScreen {
 
 const SELECTION_MAX = 200
 
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
-
-export function trimSelection(text: string, longest = SELECTION_MAX) {
-  const line = oneLine(text)
-  return line.length > longest ? `${cutText(line, longest - 1).trimEnd()}…` : line
-}
+export const trimSelection = (text: string, longest = SELECTION_MAX) => shortLine(text, longest)
 
 /** One line about it, for whoever reads the note. */
 export function bossNoteContext({ setup, view, settingsTab, recording, help, selection }: TesterNoteScreen) {
