@@ -10,13 +10,13 @@ import { countOf } from '../../data/countOf.ts'
 
 /** What the import of lyrics from Notes says, and in which groups it lists them. */
 
-export function foundLine(count: number) {
-  if (count === 0) return 'No notes look like lyrics.'
-  return `Found ${countOf(count, 'note')} that ${count === 1 ? 'looks' : 'look'} like lyrics.`
-}
+const foundThose = (count: number, noun: string) =>
+  `Found ${countOf(count, noun)} that ${count === 1 ? 'looks' : 'look'} like lyrics.`
 
-export const newLyricNotesLine = (count: number) =>
-  `Found ${countOf(count, 'new note')} that ${count === 1 ? 'looks' : 'look'} like lyrics.`
+export const foundLine = (count: number) =>
+  count === 0 ? 'No notes look like lyrics.' : foundThose(count, 'note')
+
+export const newLyricNotesLine = (count: number) => foundThose(count, 'new note')
 
 export const importButtonLabel = (ticked: number, step: number) =>
   ticked > step ? `Import ${ticked} (in steps of ${step})` : `Import ${ticked}`
