@@ -1,10 +1,7 @@
 import { CircleHelp } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
-import { errorMessage } from '#shared/errorMessage.ts'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
-import { fetchSettings } from '../../data/api/settings.ts'
-import { fetchLibrarySummary, logFirstUseEvent, sendFunnelError } from '../../data/api/setup.ts'
-import { fetchHealth } from '../../data/api/startup.ts'
+import { logFirstUseEvent, sendFunnelError } from '../../data/api/setup.ts'
 import { onServerContact, serverContact } from '../../data/serverContact.ts'
 import { termsAccepted } from '../../data/terms.ts'
 import { usePoll } from '../../lib/usePoll.ts'
@@ -14,6 +11,7 @@ import {
   downloadNote,
   FIRST_USE_STEPS,
   type FirstUseStep,
+  firstUseStepAt,
   modelsUnderWay,
   showStage,
   titleModelReady,
@@ -24,9 +22,10 @@ import { ModelsWaitPanel } from './ModelCards.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
 import { useModelDownloads } from './modelDownloads.ts'
 import { NotesStep } from './NotesStep.tsx'
+import { NOTHING_READ, readSetupAnswers } from './readSetupAnswers.ts'
 import { ShowStep } from './ShowStep.tsx'
 import { StepFrame } from './StepFrame.tsx'
-import { isLibraryReadable, type SetupAnswers, type SetupStepData, type StepGate } from './setupStepData.ts'
+import { isLibraryReadable, type SetupStepData, type StepGate } from './setupStepData.ts'
 import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 import { noteFirstUseStepShown } from './stepShown.ts'
 import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
@@ -35,20 +34,6 @@ import { WelcomeStep } from './WelcomeStep.tsx'
 
 const LOOK_AGAIN_MS = 3000
 
-const NOTHING_READ: SetupAnswers = { settings: null, summary: null, summaryError: null, fdaOk: false }
-
-async function readAnswers(): Promise<SetupAnswers> {
-  const [health, settings, library] = await Promise.all([
-    fetchHealth().catch(() => null),
-    fetchSettings().catch(() => null),
-    fetchLibrarySummary().then(
-      (summary) => ({ summary, summaryError: null }),
-      (error) => ({ summary: null, summaryError: errorMessage(error) }),
-    ),
-  ])
-  return { settings, ...library, fdaOk: health?.syncedStore === true }
-}
-
 /** What was read stays on screen until it has been read again. */
 function useSetupAnswers() {
   const [answers, setAnswers] = useState(NOTHING_READ)
@@ -56,7 +41,7 @@ function useSetupAnswers() {
   const refresh = useStableCallback(async () => {
     order.current.asked += 1
     const place = order.current.asked
-    const read = await readAnswers()
+    const read = await readSetupAnswers()
     // What was asked later knows more, though it may be answered first.
     if (place < order.current.shown) return
     order.current.shown = place
@@ -112,7 +97,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   const [isShowStarted, setShowStarted] = useState(false)
   const [libraryPercent, setLibraryPercent] = useState<LibraryPercent | null>(10)
 
-  const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
+  const step = firstUseStepAt(index)
   const number = index + 1
   const isLast = number === FIRST_USE_STEPS.length
 

@@ -1,20 +1,22 @@
 import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
-import type { LibrarySummary } from '#shared/analyzeRun.ts'
-import type { SettingsResponse } from '#shared/settings.ts'
-import { fetchSettings } from '../../data/api/settings.ts'
-import { fetchLibrarySummary } from '../../data/api/setup.ts'
-import { fetchHealth } from '../../data/api/startup.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { SetupWordsProvider } from '../testers/SetupWordsProvider.tsx'
 import { ControlsInert } from './EditablePage.tsx'
-import { FIRST_USE_STEPS, type FirstUseStep, titleModelReady, whisperModelReady } from './firstUse.ts'
+import {
+  FIRST_USE_STEPS,
+  type FirstUseStep,
+  firstUseStepAt,
+  titleModelReady,
+  whisperModelReady,
+} from './firstUse.ts'
 import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
 import type { ModelDownload } from './modelDownloads.ts'
 import { NotesStep } from './NotesStep.tsx'
+import { NOTHING_READ, readSetupAnswers } from './readSetupAnswers.ts'
 import { StepFrame } from './StepFrame.tsx'
-import type { SetupStepData } from './setupStepData.ts'
+import type { SetupAnswers, SetupStepData } from './setupStepData.ts'
 import { noteFirstUseStepShown } from './stepShown.ts'
 import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
 import { VoiceMemosStep } from './VoiceMemosStep.tsx'
@@ -29,33 +31,19 @@ const IDLE: ModelDownload = {
 }
 
 /** With the stored switch on, the page about Notes would have macOS ask for access at once. */
-function withoutNotesSwitch(settings: SettingsResponse): SettingsResponse {
+function withoutNotesSwitch({ settings, ...answers }: SetupAnswers): SetupAnswers {
+  if (!settings) return { settings, ...answers }
   const { appleNotesSyncEnabled: _, ...stored } = settings.stored
-  return { ...settings, stored }
-}
-
-interface Answers {
-  settings: SettingsResponse | null
-  summary: LibrarySummary | null
-  fdaOk: boolean
-}
-
-async function readAnswers(): Promise<Answers> {
-  const [settings, summary, health] = await Promise.all([
-    fetchSettings().then(withoutNotesSwitch, () => null),
-    fetchLibrarySummary().catch(() => null),
-    fetchHealth().catch(() => null),
-  ])
-  return { settings, summary, fdaOk: health?.syncedStore === true }
+  return { ...answers, settings: { ...settings, stored } }
 }
 
 /** The steps of setup, to be looked at again. Nothing is saved or started, but for the words that a tester edits. */
 function Preview({ onClose }: { onClose: () => void }) {
-  const [answers, setAnswers] = useState<Answers | null>(null)
+  const [answers, setAnswers] = useState(NOTHING_READ)
   const [index, setIndex] = useState(0)
-  const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
+  const step = firstUseStepAt(index)
 
-  useEffect(() => void readAnswers().then(setAnswers), [])
+  useEffect(() => void readSetupAnswers().then((read) => setAnswers(withoutNotesSwitch(read))), [])
   useEffect(() => noteFirstUseStepShown(step), [step])
   useEffect(() => () => noteFirstUseStepShown(null), [])
 
@@ -75,17 +63,14 @@ function Preview({ onClose }: { onClose: () => void }) {
     return () => window.removeEventListener('keydown', hearKey)
   }, [close])
 
-  const { settings = null, summary = null, fdaOk = false } = answers ?? {}
   const data: SetupStepData = {
-    settings,
-    summary,
+    ...answers,
     summaryError: null,
-    fdaOk,
     refresh: async () => {},
     onError: () => {},
     setStepGate: () => {},
   }
-  const ready = { whisper: whisperModelReady(settings), title: titleModelReady(settings) }
+  const ready = { whisper: whisperModelReady(answers.settings), title: titleModelReady(answers.settings) }
 
   const pages: Record<FirstUseStep, () => ReactNode> = {
     welcome: () => <WelcomeStep />,

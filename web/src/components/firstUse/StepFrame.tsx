@@ -5,7 +5,7 @@ import { mergeClassNames } from '../../lib/classNames.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { Button } from '../controls/Button.tsx'
-import { FIRST_USE_STEPS, type FirstUseStep } from './firstUse.ts'
+import { FIRST_USE_STEPS, firstUseStepAt } from './firstUse.ts'
 import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 
 /** A new step is read from its heading on, and no key that is still held down goes on to the next. */
@@ -24,7 +24,7 @@ interface StepFrameProps {
 export function StepFrame({ index, nextDisabled = false, onBack, onNext, children }: StepFrameProps) {
   const words = useSetupWords()
   const text = useSetupText()
-  const step: FirstUseStep = FIRST_USE_STEPS[index]?.key ?? 'welcome'
+  const step = firstUseStepAt(index)
   const number = index + 1
   const isLast = number === FIRST_USE_STEPS.length
   const counter = text('common', 'counter', { step: number, steps: FIRST_USE_STEPS.length })

@@ -12,6 +12,8 @@ export type FirstUseStep = (typeof STEP_KEYS)[number]
 /** In the order in which setup goes through them. */
 export const FIRST_USE_STEPS = STEP_KEYS.map((key) => ({ key, title: setupStepTitle(SETUP_WORDS, key) }))
 
+export const firstUseStepAt = (index: number): FirstUseStep => STEP_KEYS[index] ?? 'welcome'
+
 /** One for each of the two models that every profile needs. */
 export interface ForModels<Value> {
   whisper: Value
