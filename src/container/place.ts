@@ -32,6 +32,15 @@ export function resolveContainer(chosenPath: string | null | undefined): Contain
   return existsSync(root) ? { available: true, root } : { available: false, root: null, reason: 'missing' }
 }
 
+/** The folder to share with the phone by these settings. Null: it's missing, or sharing is off. */
+export const sharedContainerRoot = ({
+  syncContainerEnabled,
+  syncContainerPath,
+}: {
+  syncContainerEnabled?: boolean | null
+  syncContainerPath?: string | null
+}) => (syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root)
+
 /** Whether both ids, which other devices chose, can stand in a path. */
 const canNameAudio = (ownerDeviceId: string | null, sourceId: string) =>
   (ownerDeviceId === null || isPlainSegment(ownerDeviceId)) && isPlainSegment(fileStemForSourceId(sourceId))

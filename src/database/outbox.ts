@@ -47,7 +47,7 @@ export function enqueueOutboxOps(
   if (!emitting || !owed.length) return
   const now = new Date().toISOString()
   const insert = index.prepare(
-    `INSERT INTO sync_outbox (source_id, type, payload_json, created_at, published_at) VALUES (?, ?, ?, ?, ?)`,
+    'INSERT INTO sync_outbox (source_id, type, payload_json, created_at, published_at) VALUES (?, ?, ?, ?, ?)',
   )
   for (const { sourceId, type, payload } of owed)
     insert.run(sourceId, type, JSON.stringify(payload), now, publishedAt)

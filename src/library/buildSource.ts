@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs'
 import { syncDeviceId } from '../container/identity.ts'
-import { resolveContainer } from '../container/place.ts'
+import { sharedContainerRoot } from '../container/place.ts'
 import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
@@ -50,8 +50,7 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
     options.appleNotesSyncEnabled === undefined
       ? isAppleNotesSyncEnabled({ ...stored, appleNotesFolder: appleNotesFolder ?? '' })
       : options.appleNotesSyncEnabled !== false
-  const containerRoot =
-    settings.syncContainerEnabled === false ? null : resolveContainer(settings.syncContainerPath).root
+  const containerRoot = sharedContainerRoot(settings)
 
   const legs = {
     synced: syncedStoreExists(storeDir) ? new SyncedStoreSource(storeDir) : null,

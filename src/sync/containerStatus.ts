@@ -1,6 +1,6 @@
 import { syncDeviceId } from '../container/identity.ts'
 import { LibrarySnapshotReader, mergedFromSnapshot } from '../container/librarySnapshot.ts'
-import { defaultContainerPath, resolveContainer } from '../container/place.ts'
+import { defaultContainerPath, sharedContainerRoot } from '../container/place.ts'
 import type { DeviceScanSummary } from '../container/scanSummary.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
@@ -82,9 +82,10 @@ function detailOf(root: string | null, withIndex: WithIndex) {
 }
 
 export function buildContainerStatus(withIndex: WithIndex): ContainerStatus {
-  const { syncContainerEnabled, syncContainerPath } = readSettings()
-  const enabled = syncContainerEnabled !== false
-  const { root } = enabled ? resolveContainer(syncContainerPath) : { root: null }
+  const settings = readSettings()
+  const { syncContainerPath } = settings
+  const enabled = settings.syncContainerEnabled !== false
+  const root = sharedContainerRoot(settings)
   const missing = syncContainerPath ? 'missing' : 'unset'
   return {
     enabled,

@@ -1,7 +1,7 @@
 import { join, resolve } from 'node:path'
 import { MonotonicClock } from '../container/clock.ts'
 import { syncDeviceId } from '../container/identity.ts'
-import { resolveContainer } from '../container/place.ts'
+import { resolveContainer, sharedContainerRoot } from '../container/place.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
@@ -43,8 +43,7 @@ const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 const LONGEST_WAIT_MS = 600_000
 
 function findFolder(given: string | undefined) {
-  const { syncContainerEnabled, syncContainerPath } = readSettings()
-  const shared = syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root
+  const shared = sharedContainerRoot(readSettings())
   const root = given === undefined ? shared : resolveContainer(given).root
   // What is told is owed no longer, and in any other folder the phone would never hear of it.
   const isShared = root !== null && shared !== null && resolve(root) === resolve(shared)
