@@ -42,7 +42,7 @@ export const sharedContainerRoot = ({
 }) => (syncContainerEnabled === false ? null : resolveContainer(syncContainerPath).root)
 
 /** Whether both ids, which other devices chose, can stand in a path. */
-const canNameAudio = (ownerDeviceId: string | null, sourceId: string) =>
+export const canNameAudio = (ownerDeviceId: string | null, sourceId: string) =>
   (ownerDeviceId === null || isPlainSegment(ownerDeviceId)) && isPlainSegment(fileStemForSourceId(sourceId))
 
 /** Where a recording's audio belongs below the container's root. */

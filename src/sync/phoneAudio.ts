@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
 import { ContainerPaths } from '../container/paths.ts'
-import { containerAudioFinder } from '../container/place.ts'
+import { canNameAudio, containerAudioFinder } from '../container/place.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { namesIn } from '../filesystem/folder.ts'
@@ -12,7 +12,6 @@ import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { discardFolder } from '../filesystem/tempFolder.ts'
 import type { CopyProgress } from '../shared/containerSync.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { fileStemForSourceId, isPlainSegment } from '../shared/sourceIds.ts'
 
 export interface PhoneAudioCopyResult {
   copied: number
@@ -100,7 +99,7 @@ export function ingestPhoneAudio(
   for (const record of records) {
     const { sourceId, createdByDeviceId: ownerDeviceId } = record
     if (!isVisibleMerged(record) || ownerDeviceId === null || ownerDeviceId === selfDeviceId) continue
-    if (!isPlainSegment(ownerDeviceId) || !isPlainSegment(fileStemForSourceId(sourceId))) continue
+    if (!canNameAudio(ownerDeviceId, sourceId)) continue
     const sidecar = reader.readRecord(
       reader.paths.relativeFromRoot(reader.paths.audioMeta(ownerDeviceId, sourceId)),
     )
