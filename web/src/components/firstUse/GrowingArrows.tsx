@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { wantsCalm } from '../../lib/wantsCalm.ts'
 
 const ARROW_STEP_MS = 500
 const ARROW_MAX = 5
@@ -7,7 +8,7 @@ const arrowsAt = (step: number) => '>'.repeat((step % ARROW_MAX) + 1)
 
 /** Leads from the old name to where the new one will be. */
 export function GrowingArrows() {
-  const [isStill] = useState(() => matchMedia('(prefers-reduced-motion: reduce)').matches)
+  const [isStill] = useState(wantsCalm)
   const [step, setStep] = useState(0)
   useEffect(() => {
     if (isStill) return

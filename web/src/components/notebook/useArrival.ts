@@ -1,13 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { wantsCalm } from '../../lib/wantsCalm.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { filterToShow, type NotebookFilter } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
 
 /** Half of the way from one track to the next. */
 const STEP_MS = 250
-
-const isCalm = () => matchMedia('(prefers-reduced-motion: reduce)').matches
 
 /** Shows a track that was just made, in the list too: at once, or going there from the one that's open. */
 export function useArrival(
@@ -32,9 +31,9 @@ export function useArrival(
   })
   const goTo = useStableCallback(async (id: string) => {
     await refresh({ force: true })
-    if (!isCalm()) setPhase('out')
+    if (!wantsCalm()) setPhase('out')
     clearTimeout(timer.current)
-    timer.current = setTimeout(() => arrive(id), isCalm() ? 0 : STEP_MS)
+    timer.current = setTimeout(() => arrive(id), wantsCalm() ? 0 : STEP_MS)
   })
   return { phase, goTo, show }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { wantsCalm } from '../../lib/wantsCalm.ts'
 import {
   askTourStep,
   TOUR_FADE_IN_MS,
@@ -15,7 +16,7 @@ const NOTHING: TourStep = { lines: [], anchor: null, needsTrack: false }
 
 /** The step on screen with its place in the window, and the way to another. */
 export function useTourStep(steps: readonly TourStep[]) {
-  const [isCalm] = useState(() => matchMedia('(prefers-reduced-motion: reduce)').matches)
+  const [isCalm] = useState(wantsCalm)
   const [fade, setFade] = useState<TourFade>({ at: 0, phase: 'shown' })
   const [slides, setSlides] = useState(false)
   const { phase } = fade

@@ -1,5 +1,6 @@
 import './words.css'
 import { memo, type Ref, useEffect, useRef } from 'react'
+import { wantsCalm } from '../../../lib/wantsCalm.ts'
 import { usePlaybackPosition } from '../../player/playbackPosition.ts'
 import type { MemoLine } from '../memos.ts'
 import { StyledText } from '../StyledText.tsx'
@@ -25,8 +26,7 @@ export function LyricLines({ lines, showChords, spans, playbackTarget, playing }
   const litLine = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (!playing || lit < 0) return
-    const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-    litLine.current?.scrollIntoView({ block: 'nearest', behavior: isCalm ? 'instant' : 'smooth' })
+    litLine.current?.scrollIntoView({ block: 'nearest', behavior: wantsCalm() ? 'instant' : 'smooth' })
   }, [lit, playing])
   return <Lines lines={lines} showChords={showChords} lit={lit} litLine={litLine} />
 }
