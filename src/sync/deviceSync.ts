@@ -1,4 +1,5 @@
-import { createWriteStream, existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync, rmSync } from 'node:fs'
+import { open } from 'node:fs/promises'
 import { join } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -62,7 +63,9 @@ async function downloadToFile(url: string, path: string, sizeBytes: number) {
   if (!reply.ok || !reply.body) throw new Error(`Download failed (${reply.status})`)
   const partial = `${path}.partial`
   try {
-    await pipeline(Readable.from(reply.body), createWriteStream(partial, { flush: true }))
+    // Opened first: a stream that fails at once would make its file after it was removed.
+    const file = await open(partial, 'w')
+    await pipeline(Readable.from(reply.body), file.createWriteStream({ flush: true }))
     const received = fileSize(partial)
     if (sizeBytes > 0 && received !== sizeBytes)
       throw new Error(`Download ended after ${received} of ${sizeBytes} bytes`)
