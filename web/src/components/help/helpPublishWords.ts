@@ -1,14 +1,12 @@
 import type { HelpPublishState } from '#shared/helpEditing.ts'
+import { shortDay } from '../../data/shortDay.ts'
 
 const entryCount = (count: number) => `${count} ${count === 1 ? 'entry' : 'entries'}`
-
-const dayOf = (time: string) =>
-  new Date(time).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
 
 /** What everyone on this version reads now, and how far the edits are from what they began with. */
 export function liveHelpLine({ version, changed, live }: HelpPublishState) {
   const publish = live?.history.find(({ n }) => n === live.current)
-  const date = publish ? `, ${dayOf(publish.publishedAt)}` : ''
+  const date = publish ? `, ${shortDay(publish.publishedAt)}` : ''
   const shown = live?.current == null ? 'the built-in help' : `publish ${live.current}${date}`
   const edits =
     changed === 0

@@ -7,6 +7,7 @@ import {
   type UndoImportResult,
 } from '#shared/notesImport.ts'
 import { countOf } from '../../data/countOf.ts'
+import { shortDay } from '../../data/shortDay.ts'
 
 /** What the import of lyrics from Notes says, and in which groups it lists them. */
 
@@ -49,11 +50,8 @@ export function keptWords({ removed, kept }: UndoImportResult) {
 export const undoneLine = (removed: number, kept: number) =>
   `Removed ${removed} imported tracks${kept > 0 ? `; kept ${kept}` : ''}.`
 
-/** In the user's own order of day and month. */
-export function batchLine({ count, createdAt, undoneAt }: ImportBatchSummary) {
-  const day = new Date(createdAt).toLocaleDateString(undefined, { day: 'numeric', month: 'short' })
-  return `Imported ${count} on ${day}${undoneAt ? ' · undone' : ''}`
-}
+export const batchLine = ({ count, createdAt, undoneAt }: ImportBatchSummary) =>
+  `Imported ${count} on ${shortDay(createdAt)}${undoneAt ? ' · undone' : ''}`
 
 const changedLine = (changed: number, total: number) =>
   `${changed} of these ${countOf(total, 'track')} ${changed === 1 ? 'has' : 'have'} changed since the import.`
