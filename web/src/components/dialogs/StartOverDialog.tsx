@@ -4,7 +4,8 @@ import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
 import { armFirstUse } from '../firstUse/onboarding.ts'
-import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from './startOver.ts'
+import { ResetWordField } from './ResetWordField.tsx'
+import { resetConfirmed, startOverAndReload } from './startOver.ts'
 
 /** Asks for a typed word, since nothing brings back what is wiped. */
 export function StartOverDialog({ onClose }: { onClose: () => void }) {
@@ -51,21 +52,7 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
           settings) and takes you back to setup. Your recordings in Voice Memos and your notes in Apple Notes
           are not touched. The downloaded models stay.
         </p>
-        <label className="grid gap-1">
-          <span>
-            Type <code className="font-mono">{RESET_CONFIRM_WORD}</code> to confirm
-          </span>
-          <input
-            type="text"
-            className="field h-8 px-2"
-            spellCheck={false}
-            autoCapitalize="off"
-            autoComplete="off"
-            disabled={isRunning}
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-          />
-        </label>
+        <ResetWordField purpose="confirm" disabled={isRunning} value={typed} onType={setTyped} />
         {phase === 'failed' && (
           <p role="alert">That did not finish. Quit and reopen the app, then try again.</p>
         )}

@@ -3,13 +3,12 @@ import { useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { resetToFirstUse } from '../../data/api/testers.ts'
 import { Button } from '../controls/Button.tsx'
-import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from '../dialogs/startOver.ts'
+import { ResetWordField } from '../dialogs/ResetWordField.tsx'
+import { resetConfirmed, startOverAndReload } from '../dialogs/startOver.ts'
 import { armFirstUse } from '../firstUse/onboarding.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 import { NotedTick } from './SettingTick.tsx'
 import type { StatusLine } from './useStatusLine.ts'
-
-const CODE = 'font-mono select-text'
 
 interface FirstUseResetSectionProps extends Pick<StatusLine, 'setMessage' | 'setError'> {
   /** The app was started on a profile that is only for this. */
@@ -48,7 +47,9 @@ export function FirstUseResetSection({ isFreshProfile, setMessage, setError }: F
         <p className="text-danger">
           This wipes the profile that the app is using now, with its real titles, transcripts, analysis and
           settings. To try setup without touching it, start the app on a profile of its own:{' '}
-          <code className={CODE}>PELLUCRANE_FRESH_PROFILE=1 PELLUCRANE_HOME=FOLDER npm start</code>
+          <code className="font-mono select-text">
+            PELLUCRANE_FRESH_PROFILE=1 PELLUCRANE_HOME=FOLDER npm start
+          </code>
         </p>
       )}
       <p className="text-soft">
@@ -69,21 +70,12 @@ export function FirstUseResetSection({ isFreshProfile, setMessage, setError }: F
           checked={keepsModels}
           onChange={setKeepsModels}
         />
-        <label className="grid gap-1">
-          <span>
-            Type <code className={CODE}>{RESET_CONFIRM_WORD}</code> to enable the reset
-          </span>
-          <input
-            type="text"
-            aria-label="Type reset to enable Reset to first-use"
-            className="field h-8 px-2"
-            spellCheck={false}
-            autoCapitalize="off"
-            autoComplete="off"
-            value={typed}
-            onChange={(event) => setTyped(event.target.value)}
-          />
-        </label>
+        <ResetWordField
+          purpose="enable the reset"
+          aria-label="Type reset to enable Reset to first-use"
+          value={typed}
+          onType={setTyped}
+        />
         <Button type="submit" look="danger" disabled={!resetConfirmed(typed) || isResetting}>
           <RotateCcw aria-hidden className="size-4" />
           {isResetting ? 'Resetting…' : 'Reset to first-use'}
