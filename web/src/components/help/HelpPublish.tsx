@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type MouseEvent, type ReactNode, useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { HelpPublishState } from '#shared/helpEditing.ts'
 import {
@@ -18,6 +18,11 @@ type Run = (action: () => Promise<void>, done: string) => Promise<void>
 interface PublishingProps {
   state: HelpPublishState
   run: Run
+}
+
+/** A pressed button goes away or is disabled, and the focus with it: the next key would be for the list of recordings. */
+function keepFocus({ target, currentTarget }: MouseEvent<HTMLElement>) {
+  if (target instanceof Element && target.closest('button')) currentTarget.focus()
 }
 
 /** Puts the edited help before everyone on this version, and takes it back. Each save may change what there is to publish. */
@@ -52,7 +57,13 @@ export function HelpPublish({ saves }: { saves: number }) {
     setActions((count) => count + 1)
   }
   return (
-    <section aria-label="Publishing" className="grid gap-2 border-t border-line p-3">
+    // biome-ignore lint/a11y/useKeyWithClickEvents: a key that presses a button clicks it, too
+    <section
+      aria-label="Publishing"
+      tabIndex={-1}
+      className="grid gap-2 border-t border-line p-3 outline-none"
+      onClick={keepFocus}
+    >
       <fieldset disabled={isBusy} className="grid gap-2">
         {state.keySet ? <Published state={state} run={run} /> : <KeyForm run={run} />}
       </fieldset>

@@ -108,6 +108,8 @@ test('edits are published to everyone on the version that was read, and taken ba
   const tell = (news: Partial<HelpPublishState>) => {
     server.replies['GET dev/help-publish'] = { ...state, ...news }
   }
+  // Elsewhere the next key would be for the list of recordings.
+  const hasFocus = () => expect(help.element().contains(document.activeElement)).toBe(true)
   tell({})
   sayOnWindow(TOGGLE_HELP_EVENT)
   const key = help.getByLabelText('Publishing key')
@@ -117,6 +119,7 @@ test('edits are published to everyone on the version that was read, and taken ba
   await userEvent.fill(key, 'secret')
   await userEvent.click(button('Save'))
   await expect.element(help.getByText('No', { exact: true })).toBeVisible()
+  hasFocus()
   await expect.element(key).toHaveValue('')
 
   server.replies['POST dev/help-publish/key'] = { keySet: true }
@@ -124,6 +127,7 @@ test('edits are published to everyone on the version that was read, and taken ba
   await userEvent.fill(key, 'secret')
   await userEvent.keyboard('{Enter}')
   await expect.element(help.getByText('Publishing key saved.')).toBeVisible()
+  hasFocus()
   const publish = button('Publish to everyone on 1.4.0…')
   await expect.element(publish).toBeDisabled()
 
@@ -132,11 +136,15 @@ test('edits are published to everyone on the version that was read, and taken ba
   await userEvent.keyboard('Well {Meta>}s{/Meta}')
   await userEvent.dblClick(publish)
   await expect.element(help.getByText('Publish 1 entry to everyone on 1.4.0?')).toBeVisible()
+  await userEvent.click(button('Cancel'))
+  hasFocus()
+  await userEvent.click(publish)
   server.replies['POST dev/help-publish'] = { published: { n: 1 } }
   tell({ keySet: true, changed: 1, live: { current: 1, history: [] } })
   await userEvent.click(button('Publish'))
   await expect.element(help.getByText('Published to 1.4.0.')).toBeVisible()
   await expect.element(help.getByText('Live on 1.4.0: publish 1.')).toBeVisible()
+  hasFocus()
   server.replies['POST dev/help-publish/clear'] = {}
   await userEvent.click(button('Back to the built-in help'))
   await expect.element(help.getByText('Back to the built-in help.', { exact: true })).toBeVisible()
