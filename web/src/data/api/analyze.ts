@@ -4,7 +4,7 @@ import type {
   AnalyzeStatusResponse,
   LibrarySlicesResponse,
 } from '#shared/analyzeRun.ts'
-import { accept, request } from './requests.ts'
+import { accept, ask, request } from './requests.ts'
 
 /** Answers only when the run has ended, which may take hours. It goes on without whoever asked. */
 export async function startFirstUseRun() {
@@ -44,11 +44,6 @@ export async function fetchAnalyzeStatus() {
 
 /** What each share of the library would mean; null where nobody can say. */
 export async function fetchLibrarySlices() {
-  try {
-    const reply = await request('library/slices')
-    const { slices } = await accept<LibrarySlicesResponse>(reply, { failed: 'Library shares failed' })
-    return Array.isArray(slices) ? slices : null
-  } catch {
-    return null
-  }
+  const answer = await ask<LibrarySlicesResponse>('library/slices')
+  return answer && Array.isArray(answer.slices) ? answer.slices : null
 }
