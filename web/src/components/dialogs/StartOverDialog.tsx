@@ -1,11 +1,11 @@
 import { useId, useState } from 'react'
 import { requestStartOver } from '../../data/api/app.ts'
 import { Button } from '../controls/Button.tsx'
+import { ConfirmWordField } from '../controls/ConfirmWordField.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
 import { armFirstUse } from '../firstUse/onboarding.ts'
-import { ResetWordField } from './ResetWordField.tsx'
-import { resetConfirmed, startOverAndReload } from './startOver.ts'
+import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from './startOver.ts'
 
 /** Asks for a typed word, since nothing brings back what is wiped. */
 export function StartOverDialog({ onClose }: { onClose: () => void }) {
@@ -52,7 +52,13 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
           settings) and takes you back to setup. Your recordings in Voice Memos and your notes in Apple Notes
           are not touched. The downloaded models stay.
         </p>
-        <ResetWordField purpose="confirm" disabled={isRunning} value={typed} onType={setTyped} />
+        <ConfirmWordField
+          word={RESET_CONFIRM_WORD}
+          purpose="confirm"
+          disabled={isRunning}
+          value={typed}
+          onType={setTyped}
+        />
         {phase === 'failed' && (
           <p role="alert">That did not finish. Quit and reopen the app, then try again.</p>
         )}

@@ -3,8 +3,8 @@ import { useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { resetToFirstUse } from '../../data/api/testers.ts'
 import { Button } from '../controls/Button.tsx'
-import { ResetWordField } from '../dialogs/ResetWordField.tsx'
-import { resetConfirmed, startOverAndReload } from '../dialogs/startOver.ts'
+import { ConfirmWordField } from '../controls/ConfirmWordField.tsx'
+import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from '../dialogs/startOver.ts'
 import { armFirstUse } from '../firstUse/onboarding.ts'
 import { SettingsSection } from './SettingsSection.tsx'
 import { NotedTick } from './SettingTick.tsx'
@@ -70,7 +70,8 @@ export function FirstUseResetSection({ isFreshProfile, setMessage, setError }: F
           checked={keepsModels}
           onChange={setKeepsModels}
         />
-        <ResetWordField
+        <ConfirmWordField
+          word={RESET_CONFIRM_WORD}
           purpose="enable the reset"
           aria-label="Type reset to enable Reset to first-use"
           value={typed}
