@@ -16,6 +16,7 @@ import { TextButton } from '../notes/TextButton.tsx'
 import { Choice } from './Choice.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { type SettingsAccess, SettingTick } from './SettingTick.tsx'
+import type { SettingsForm } from './settingsForm.ts'
 import type { StatusLine } from './useStatusLine.ts'
 
 interface AppleNotesSectionProps extends SettingsAccess {
@@ -45,7 +46,7 @@ function useNotesFolders(stored: StoredSettings) {
 }
 
 /** Reads Notes, and says how many new lyrics it found there. */
-function useNotesSync({ form }: SettingsAccess, { setError }: StatusLine) {
+function useNotesSync(form: SettingsForm, { setError }: StatusLine) {
   const { sendEdit } = useLibrary()
   const [isSyncing, setSyncing] = useState(false)
   const [message, setMessage] = useState<string | null>(null)
@@ -81,7 +82,7 @@ const ALL_FOLDERS = ''
 /** What the app reads in Apple Notes, takes from there and writes there. */
 export function AppleNotesSection({ stored, status, form, change }: AppleNotesSectionProps) {
   const { folders, listFolders } = useNotesFolders(stored)
-  const { isSyncing, message, found, sync, forget } = useNotesSync({ form, change }, status)
+  const { isSyncing, message, found, sync, forget } = useNotesSync(form, status)
   const [reviewRequest, setReviewRequest] = useState(0)
   const { appleNotesFolder } = form
   // The chosen one may be gone from Notes, or the list not be there.
