@@ -180,6 +180,17 @@ test('what is here already is not offered again, and what was taken back comes l
   expect(importNotes(index, takes, ['pier']).imported).toHaveLength(1)
 })
 
+test('what an import brings after it was taken back in its midst can be taken back, too', () => {
+  const { index, takes } = openLibrary({ quay: 'Quay\nLow tide', pier: 'Pier\nwind' })
+  const { batchId } = importNotes(index, takes, ['quay'])
+  undoImport(index, takes, batchId)
+  importNotes(index, takes, ['gone'], { batchId })
+  expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: expect.any(String), live: 0 }])
+  const { imported } = importNotes(index, takes, ['pier'], { batchId })
+  expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: null, live: 1 }])
+  expect(undoImport(index, takes, batchId).removed).toEqual(imported)
+})
+
 test('a track that is being recorded on stays, one that the user deleted is no loss', () => {
   const { index, takes } = openLibrary({ quay: 'Quay\nLow tide', pier: 'Pier\nwind', bell: 'Bell\nding' })
   const { batchId, imported } = importNotes(index, takes, ['quay', 'pier', 'bell'])

@@ -86,12 +86,13 @@ export function settleNoteImport(index: WritableIndex, noteId: string, state: 'r
   index.prepare('UPDATE note_imports SET state = ? WHERE note_id = ?').run(state, noteId)
 }
 
-/** A batch that grows keeps the time of its first step. */
+/** A batch that grows keeps the time of its first step. What comes after an undo in its midst can be undone as well. */
 export function addToNoteImportBatch(index: WritableIndex, batchId: string, at: string, count: number) {
   index
     .prepare(
       `INSERT INTO note_import_batches (batch_id, created_at, count) VALUES (?, ?, ?)
-       ON CONFLICT (batch_id) DO UPDATE SET count = count + excluded.count`,
+       ON CONFLICT (batch_id) DO UPDATE SET count = count + excluded.count,
+         undone_at = CASE WHEN excluded.count > 0 THEN NULL ELSE undone_at END`,
     )
     .run(batchId, at, count)
 }
