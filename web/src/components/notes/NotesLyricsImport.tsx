@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { Button } from '../controls/Button.tsx'
 import { ImportReview } from './ImportReview.tsx'
@@ -6,15 +6,14 @@ import { batchLine } from './notesImport.ts'
 import { Outcome } from './Outcome.tsx'
 import { TextButton } from './TextButton.tsx'
 import { UndoImportDialog } from './UndoImportDialog.tsx'
-import { type Message, useNotesImport } from './useNotesImport.ts'
+import { useNotesImport } from './useNotesImport.ts'
 import { useRecentImports } from './useRecentImports.ts'
 
 /** Lyrics from Apple Notes as tracks without a recording, and the way back. Each higher `reviewRequest` finds them anew. */
 export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: number }) {
-  const [message, setMessage] = useState<Message | null>(null)
-  const found = useNotesImport(setMessage)
-  const { review, isFinding, find, progress } = found
-  const imports = useRecentImports(setMessage)
+  const found = useNotesImport()
+  const { review, isFinding, find, progress, message } = found
+  const imports = useRecentImports(found.tell, progress !== null)
   const isBusy = isFinding || progress !== null
 
   const findAsked = useStableCallback(() => {
@@ -42,7 +41,7 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
           isFinding={isFinding}
           onChange={found.changeReview}
           onFindAll={() => void find({ all: true })}
-          onImport={() => void found.importTicked(review).then(imports.read)}
+          onImport={() => void found.importTicked(review)}
           onClose={found.closeReview}
         />
       )}
@@ -64,7 +63,7 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
           {made.map((batch) => (
             <li key={batch.batchId} className="flex min-h-7 items-center gap-3">
               {batchLine(batch)}
-              {!batch.undoneAt && batch.live > 0 && (
+              {!progress && !batch.undoneAt && batch.live > 0 && (
                 <TextButton onClick={() => void imports.ask(batch.batchId)}>Undo import</TextButton>
               )}
             </li>

@@ -196,6 +196,42 @@ test.each(['stopped', 'failed'])('what a %s import hasn’t reached stays to be 
   expect(steps()).toHaveLength(how === 'failed' ? 2 : 1)
 })
 
+test('an import goes on while Settings is left, and says there how it went', async () => {
+  const { server } = await openNotesSettings()
+  server.replies['GET notes-import/batches'] = {
+    batches: [
+      { batchId: 'batch', createdAt: '2026-03-05T12:00:00.000Z', count: 50, undoneAt: null, live: 50 },
+    ],
+  }
+  const leave = () => userEvent.click(button('Back to Pellucrane').first())
+  const comeBack = () => sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(button('Find lyrics in Notes'))
+  const answer = server.holdNext('notes-import/import')
+  await userEvent.click(button(/^Import 120/))
+  await leave()
+  comeBack()
+  await expect.element(page.getByText('Importing… 0 of 120')).toBeVisible()
+  await expect.element(button('Find lyrics in Notes')).toBeDisabled()
+  await expect.element(page.getByText(/^Imported 50 on/)).toBeVisible()
+  expect(button('Undo import').query()).toBeNull()
+  await leave()
+  server.refuseNext('notes-import/import')
+  answer()
+  await userEvent.click(button('Pellucrane menu'))
+  await expect.element(item('Undo Import')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  comeBack()
+  await expect
+    .element(page.getByText('No. Imported 50 of 120; the rest are still in the list.'))
+    .toBeVisible()
+  await expect.element(button('Import 70 (in steps of 50)')).toBeVisible()
+  await expect.element(button('Undo import')).toBeVisible()
+  await leave()
+  comeBack()
+  await expect.element(button('Undo import')).toBeVisible()
+  expect(page.getByText('still in the list').query()).toBeNull()
+})
+
 test('an import is taken back with the user’s changes only when that was asked twice', async () => {
   const { server } = await openWindow()
   const track = (noteId: string, change: string) => ({

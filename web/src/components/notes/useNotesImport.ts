@@ -1,7 +1,8 @@
-import { useRef, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportCandidatesReply } from '#shared/notesImport.ts'
 import { fetchImportCandidates, importStep, undoImportBatch } from '../../data/api/notesImport.ts'
+import { watched } from '../../lib/watched.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { importDoneLine, keptWords, type SkipReason, skippedLine } from './notesImport.ts'
 
@@ -21,15 +22,35 @@ export interface Review extends ImportCandidatesReply {
   shown: number
 }
 
+interface NotesImport {
+  review: Review | null
+  progress: { done: number; total: number } | null
+  message: Message | null
+}
+
+const NOTHING: NotesImport = { review: null, progress: null, message: null }
+
+/** An import goes on when Settings is left, and whoever comes back there sees how it goes or went. */
+const notesImport = watched(NOTHING)
+let isStopped = false
+
+const show = (news: Partial<NotesImport>) => notesImport.set({ ...notesImport.get(), ...news })
+const setReview = (review: Review | null) => show({ review })
+const tell = (message: Message | null) => show({ message })
+
 const sentence = (text: string) => (/[.!?…]$/.test(text) ? text : `${text}.`)
 
 /** Finds lyrics in Notes and makes tracks of them, so many at a time. */
-export function useNotesImport(tell: (message: Message | null) => void) {
+export function useNotesImport() {
   const { refresh, editsSaved, pushUndoEntry } = useLibrary()
-  const [review, setReview] = useState<Review | null>(null)
+  const { review, progress, message } = useSyncExternalStore(notesImport.subscribe, notesImport.get)
   const [isFinding, setFinding] = useState(false)
-  const [progress, setProgress] = useState<{ done: number; total: number } | null>(null)
-  const isStopped = useRef(false)
+  useEffect(
+    () => () => {
+      if (!notesImport.get().progress) notesImport.set(NOTHING)
+    },
+    [],
+  )
 
   const find = async ({ all = false } = {}) => {
     setFinding(true)
@@ -59,23 +80,22 @@ export function useNotesImport(tell: (message: Message | null) => void) {
     let failure: string | null = null
     let next = 0
     const leftOut: SkipReason[] = []
-    isStopped.current = false
+    isStopped = false
     tell(null)
     try {
-      for (; next < total && !isStopped.current; next += step) {
-        setProgress({ done, total })
+      for (; next < total && !isStopped; next += step) {
+        show({ progress: { done, total } })
         const ids = wanted.slice(next, next + step)
         const result = await importStep(ids, batchId)
         batchId = result.batchId
         leftOut.push(...result.skipped.map(({ reason }) => reason))
         done += ids.length - result.skipped.length
-        setProgress({ done, total })
+        show({ progress: { done, total } })
         await refresh({ force: true })
       }
     } catch (error) {
       failure = errorMessage(error)
     }
-    setProgress(null)
 
     const stopped = next < total
     if (batchId !== null) {
@@ -94,19 +114,27 @@ export function useNotesImport(tell: (message: Message | null) => void) {
     const outcome = done > 0 ? importDoneLine(done, total, { stopped }) : null
     const lines = [outcome, skippedLine(leftOut)].filter((line) => line !== null)
     if (failure !== null) lines.unshift(lines.length ? sentence(failure) : failure)
-    if (lines.length) tell({ text: lines.join(' '), isError: failure !== null })
+    show({
+      progress: null,
+      message: lines.length ? { text: lines.join(' '), isError: failure !== null } : null,
+    })
   }
 
   return {
     review,
-    changeReview: (news: Partial<Review>) => setReview((now) => now && { ...now, ...news }),
+    changeReview(news: Partial<Review>) {
+      const now = notesImport.get().review
+      if (now) setReview({ ...now, ...news })
+    },
     closeReview: () => setReview(null),
     isFinding,
     find,
     progress,
+    message,
+    tell,
     importTicked,
     stop: () => {
-      isStopped.current = true
+      isStopped = true
     },
   }
 }

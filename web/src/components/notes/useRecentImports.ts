@@ -7,15 +7,15 @@ import { undoneLine } from './notesImport.ts'
 import type { Message } from './useNotesImport.ts'
 
 /** The last imports, and the way back from them. */
-export function useRecentImports(tell: (message: Message | null) => void) {
+export function useRecentImports(tell: (message: Message | null) => void, isImporting: boolean) {
   const { refresh, editsSaved, sendEdit, lastUndone } = useLibrary()
   const [batches, setBatches] = useState<readonly ImportBatchSummary[]>([])
   const [question, setQuestion] = useState<{ batchId: string; changes: ImportBatchChanges } | null>(null)
   const [isUndoing, setUndoing] = useState(false)
 
   const read = () => fetchRecentImports().then(setBatches, () => {})
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was undone may have been an import
-  useEffect(() => void read(), [lastUndone])
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an import may have ended, or what was undone have been one
+  useEffect(() => void read(), [lastUndone, isImporting])
 
   const ask = async (batchId: string) => {
     tell(null)
@@ -42,5 +42,5 @@ export function useRecentImports(tell: (message: Message | null) => void) {
     await read()
   }
 
-  return { batches, read, question, ask, close: () => setQuestion(null), undo, isUndoing }
+  return { batches, question, ask, close: () => setQuestion(null), undo, isUndoing }
 }
