@@ -289,6 +289,24 @@ test('a tick that is on its way is still there once all notes are shown', async 
   await expect.element(button(/^Import 119/)).toBeVisible()
 })
 
+test('all notes can be shown where none looks like lyrics, and leave alone what was chosen', async () => {
+  const { server } = await openNotesSettings()
+  const offer = (count: number) => {
+    const candidates = CANDIDATES.slice(0, count)
+    server.replies['GET notes-import/candidates'] = { candidates, syncOn: true, step: 50 }
+  }
+  offer(0)
+  await userEvent.click(button('Find lyrics in Notes'))
+  offer(3)
+  await userEvent.click(button('Show all notes'))
+  await expect.element(button('Import 3')).toBeVisible()
+  await userEvent.click(button('Find lyrics in Notes'))
+  await userEvent.click(button('Select none'))
+  offer(4)
+  await userEvent.click(button('Show all notes'))
+  await expect.element(button('Import 1')).toBeVisible()
+})
+
 test('opening Settings doesn’t ask Notes for its folders until the user wants it read', async () => {
   const { server } = await openNotesSettings({ appleNotesFolder: 'iCloud / Songs' })
   const folder = page.getByLabelText('Apple Notes folder')

@@ -59,7 +59,12 @@ export function useNotesImport() {
       // What was ticked just now comes back so.
       await editsSaved()
       const found = await fetchImportCandidates({ all })
-      const ticked = found.candidates.filter((candidate) => candidate.ticked)
+      // "Select none" tells the app nothing, and is meant all the same.
+      const before = all ? notesImport.get().review : null
+      const known = new Set(before?.candidates.map(({ noteId }) => noteId))
+      const ticked = found.candidates.filter((candidate) =>
+        known.has(candidate.noteId) ? before?.ticked.has(candidate.noteId) : candidate.ticked,
+      )
       setReview({
         ...found,
         isAll: all,
