@@ -22,17 +22,22 @@ const failedWith = (error: string): LyricsExportStatus => ({
   errorCode: null,
 })
 
+/** An export runs whose end nobody has seen yet: Settings may be left before. */
+let isAwaited = false
+
 /** Writes the words of all tracks into Notes. The server goes on with it whatever the window shows. */
 export function LyricsExportPanel() {
   const [status, setStatus] = useState<LyricsExportStatus | null>(null)
   const isRunning = status?.state === 'running'
   useEffect(() => {
-    // Of one that is over, whoever started it has been told.
     fetchLyricsExport().then(
-      (found) => found.state === 'running' && setStatus((now) => now ?? found),
+      (found) => (found.state === 'running' || isAwaited) && setStatus((now) => now ?? found),
       () => {},
     )
   }, [])
+  useEffect(() => {
+    if (status) isAwaited = status.state === 'running'
+  }, [status])
   usePoll(async () => setStatus(await fetchLyricsExport()), LYRICS_EXPORT_POLL_MS, isRunning)
 
   const start = () =>

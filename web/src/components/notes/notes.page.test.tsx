@@ -307,6 +307,25 @@ test('all notes can be shown where none looks like lyrics, and leave alone what 
   await expect.element(button('Import 1')).toBeVisible()
 })
 
+test('an export that failed while Settings was left says so there, once', async () => {
+  const { server } = await openNotesSettings()
+  server.replies['POST notes/export-lyrics'] = { state: 'running', total: 0 }
+  server.replies['GET notes/export-lyrics'] = { state: 'running', total: 800, done: 7 }
+  await userEvent.click(button('Export all lyrics to Apple Notes'))
+  await expect.element(page.getByText('Exporting 7 of 800…')).toBeVisible()
+  const leaveAndComeBack = async () => {
+    await userEvent.click(button('Back to Pellucrane').first())
+    server.replies['GET notes/export-lyrics'] = { state: 'failed', error: 'Notes is closed.' }
+    sayOnWindow(SETTINGS_EVENT)
+    await expect.element(button('Export all lyrics to Apple Notes')).toBeEnabled()
+  }
+  await leaveAndComeBack()
+  await expect.element(page.getByText('Notes is closed.')).toBeVisible()
+  await leaveAndComeBack()
+  await expect.element(button('Find lyrics in Notes')).toBeEnabled()
+  expect(page.getByText('Notes is closed.').query()).toBeNull()
+})
+
 test('opening Settings doesn’t ask Notes for its folders until the user wants it read', async () => {
   const { server } = await openNotesSettings({ appleNotesFolder: 'iCloud / Songs' })
   const folder = page.getByLabelText('Apple Notes folder')
