@@ -1,4 +1,4 @@
-import { mkdirSync, renameSync } from 'node:fs'
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { expect, onTestFinished, test } from 'vitest'
@@ -16,6 +16,7 @@ import { getRecordingState, setRecordingState } from '../database/recordingState
 import { getTranscript } from '../database/transcripts.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { TakeSource } from '../library/sources/takeSource.ts'
+import { adoptNotes } from '../takes/adoptNotes.ts'
 import { writeTakeSidecar } from '../takes/sidecar.ts'
 import { importCandidates } from './importCandidates.ts'
 import { finishImports, importNotes } from './lyricsImport.ts'
@@ -178,6 +179,20 @@ test('what is here already is not offered again, and what was taken back comes l
   setRecordingState(index, pier, 'deleted')
   expect(offered()).toContain('pier')
   expect(importNotes(index, takes, ['pier']).imported).toHaveLength(1)
+})
+
+test('the note of a track that was recorded on is offered again once the recording is deleted', () => {
+  const { index, takes } = openLibrary({ quay: 'Quay\nLow tide' })
+  const { batchId, imported } = importNotes(index, takes, ['quay'])
+  const format = { parentSourceId: null, recordedAt: AT, inputName: null, sampleRate: 48_000, channels: 1 }
+  writeTakeSidecar(takes, 'rec:1', { ...format, durationSeconds: 3, fromNote: imported[0] ?? '' })
+  writeFileSync(join(takes, 'rec-1.m4a'), 'audio')
+  expect(adoptNotes(index, takes)).toEqual(imported)
+  expect(importCandidates(index, { all: true })).toEqual([])
+  expect(batchChanges(index, takes, batchId)).toMatchObject({ changed: [{ changes: ['recorded on'] }] })
+  setRecordingState(index, 'rec:1', 'deleted')
+  expect(importCandidates(index)).toMatchObject([{ noteId: 'quay', removedBefore: true }])
+  expect(importNotes(index, takes, ['quay']).imported).toHaveLength(1)
 })
 
 test('what an import brings after it was taken back in its midst can be taken back, too', () => {

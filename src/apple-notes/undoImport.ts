@@ -14,7 +14,7 @@ import { getTranscript, textOf } from '../database/transcripts.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import { type ImportBatchChanges, RECORDED_ON, type UndoImportResult } from '../shared/notesImport.ts'
-import { isNewRecordingId } from '../shared/sourceIds.ts'
+import { isNewRecordingId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import { isCategoryTag } from '../shared/tags.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import { removeTakeFile, sourceIdFromSidecar, takeSidecarName } from '../takes/files.ts'
@@ -51,6 +51,7 @@ function isEdited(index: ReadableIndex, { sourceId, importedHash }: NoteImportRo
 /** What the user did to an imported track, in the words they read. */
 function changesOf(index: ReadableIndex, takesFolder: string, row: NoteImportRow) {
   const { sourceId, importedTitle } = row
+  if (!isWordsOnlyId(sourceId)) return [RECORDED_ON]
   // Nothing is left to lose.
   if (getRecordingState(index, sourceId) === 'deleted') return []
   const sidecar = readTakeSidecar(takesFolder, sourceId)

@@ -86,6 +86,11 @@ export function settleNoteImport(index: WritableIndex, noteId: string, state: 'r
   index.prepare('UPDATE note_imports SET state = ? WHERE note_id = ?').run(state, noteId)
 }
 
+/** The words of an imported track are a recording's now. Once that is deleted, the note may be imported again. */
+export function handNoteImportOver(index: WritableIndex, track: string, recording: string) {
+  index.prepare('UPDATE note_imports SET source_id = ? WHERE source_id = ?').run(recording, track)
+}
+
 /** A batch that grows keeps the time of its first step. What comes after an undo in its midst can be undone as well. */
 export function addToNoteImportBatch(index: WritableIndex, batchId: string, at: string, count: number) {
   index

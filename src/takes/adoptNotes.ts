@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { WritableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { handNoteImportOver } from '../database/noteImports.ts'
 import { getRecordingState } from '../database/recordingState.ts'
 import { listSavedTexts, saveText } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
@@ -45,6 +46,7 @@ export function adoptNotes(index: WritableIndex, takesFolder: string) {
 const takeTrackOver = (index: WritableIndex, note: string, recording: string) =>
   withTransaction(index, () => {
     if (getRecordingState(index, recording) !== 'active') return false
+    handNoteImportOver(index, note, recording)
     // Stored by a process that was killed before it could remove the track; the user may have worked on it since.
     if (getTypedWords(index, recording)) return true
     takeNameOver(index, note, recording)
