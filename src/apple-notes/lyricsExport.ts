@@ -13,6 +13,7 @@ const IDLE: LyricsExportStatus = {
   updated: 0,
   unchanged: 0,
   failed: 0,
+  soundless: [],
   error: null,
   errorCode: null,
 }
@@ -27,8 +28,8 @@ interface LyricsExport {
   loadItems: () => Promise<readonly LyricNoteItem[]>
   withIndex: WithIndex
   hasSound: (sourceId: string) => Promise<boolean>
-  /** Attaches the track's sound to its note. */
-  sendSound: (item: LyricNoteItem, written: WrittenOutcome) => Promise<unknown>
+  /** Attaches the track's sound to its note, and answers whether it's there. */
+  sendSound: (item: LyricNoteItem, written: WrittenOutcome) => Promise<boolean>
 }
 
 /** Notes takes no more from the app: every further note would fail the same way. */
@@ -42,7 +43,8 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
   for (const item of items) {
     try {
       const written = await writeNoteForSource(withIndex, listing, item, { hasSound })
-      if (written.tookSound) await sendSound(item, written)
+      if (written.tookSound && !(await sendSound(item, written)))
+        status.soundless = [...status.soundless, item.title]
       status[written.outcome]++
     } catch (error) {
       if (isRefusal(error)) throw error

@@ -21,6 +21,8 @@ export interface LyricsExportStatus extends Record<NoteOutcome | 'failed', numbe
   total: number
   /** Notes that were gone through. */
   done: number
+  /** The titles of the notes that were written anew, and lost the sound that they had. */
+  soundless: readonly string[]
   /** What stopped the export, else why the first of the failed notes failed. */
   error: string | null
   /** Set when it was Notes that stopped it. */

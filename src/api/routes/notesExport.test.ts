@@ -69,11 +69,11 @@ test('a track has one note, whichever way its words go there, and the sound is i
 
   // New words take the sound away, and Notes can't read from everywhere.
   updateUserTitle(index, 'Quay', 'Quay / day')
-  expect(await exportAll()).toMatchObject({ updated: 1, error: null })
+  expect(await exportAll()).toMatchObject({ updated: 1, soundless: [], error: null })
   expect(held()).toMatchObject([{ attachments: [{ name: 'Quay - day.m4a' }] }])
   writeFileSync(join(state, 'notes.reads'), '/nowhere')
   updateUserTitle(index, 'Quay', 'Quay / night')
-  expect(await exportAll()).toMatchObject({ updated: 1, error: null })
+  expect(await exportAll()).toMatchObject({ updated: 1, soundless: ['Quay / night'], error: null })
   expect(held()).toMatchObject([{ name: 'Quay / night', attachments: [] }])
   writeFileSync(join(state, 'notes.reads'), process.env.PELLUCRANE_VIDEO_DIR ?? '')
   expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged', audio: 'attached' } })
@@ -207,7 +207,7 @@ test('a restore waits for an export, of which there is one at a time', async () 
     loadItems: () => loading,
     withIndex,
     hasSound: async () => false,
-    sendSound: async () => {},
+    sendSound: async () => true,
   })
   const running = { state: 'running', total: 0, errorCode: null }
   expect(await send('POST', '/api/notes/export-lyrics')).toMatchObject({ status: 202, body: running })

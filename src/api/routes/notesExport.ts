@@ -72,7 +72,9 @@ const exportAll = (server: ServerState) =>
     hasSound: (id) => hasNoteAudio(server, id),
     async sendSound({ sourceId, title }, written) {
       const recording = await server.library.findWhole(sourceId)
-      if (recording) await sendNoteAudio(server, recording, written, title)
+      if (!recording) return false
+      const { audio } = await sendNoteAudio(server, recording, written, title)
+      return audio === 'attached'
     },
   })
 

@@ -18,6 +18,7 @@ const failedWith = (error: string): LyricsExportStatus => ({
   updated: 0,
   unchanged: 0,
   failed: 0,
+  soundless: [],
   error,
   errorCode: null,
 })

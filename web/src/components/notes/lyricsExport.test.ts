@@ -10,6 +10,7 @@ const status = (known: Partial<LyricsExportStatus>): LyricsExportStatus => ({
   updated: 0,
   unchanged: 0,
   failed: 0,
+  soundless: [],
   error: null,
   errorCode: null,
   ...known,
@@ -32,6 +33,10 @@ test.each<[string | null, Partial<LyricsExportStatus>]>([
   [
     '1 note in the PelluCrane folder in Apple Notes: 1 new. 11 tracks could not be written.',
     { created: 1, failed: 11 },
+  ],
+  [
+    "2 notes in the PelluCrane folder in Apple Notes: 2 updated. Audio couldn't be attached to “Quay” (and 1 more); the text is in Notes.",
+    { total: 2, updated: 2, soundless: ['Quay', 'Pier'] },
   ],
 ])('%s', (line, known) => {
   expect(lyricsExportLine(status(known))).toBe(line)

@@ -1,10 +1,11 @@
 import type { LyricsExportStatus } from '#shared/notesExport.ts'
 import { countOf } from '../../data/countOf.ts'
+import { audioMissedLine } from './sendToNotes.ts'
 
 /** How far the export is or how it went; null when there is nothing to tell. */
 export function lyricsExportLine(status: LyricsExportStatus | null) {
   if (!status || status.state === 'idle') return null
-  const { state, total, done, created, updated, unchanged, failed, error } = status
+  const { state, total, done, created, updated, unchanged, failed, soundless, error } = status
   if (state === 'running') return total > 0 ? `Exporting ${done} of ${total}…` : 'Exporting…'
   if (state === 'failed') return error ?? 'The export failed.'
   if (total === 0) return 'No tracks have lyrics yet.'
@@ -16,5 +17,6 @@ export function lyricsExportLine(status: LyricsExportStatus | null) {
   const written = `${countOf(total - failed, 'note')} in the PelluCrane folder in Apple Notes`
   const outcome = parts.length ? `: ${parts.join(', ')}` : ''
   const missed = failed > 0 ? ` ${countOf(failed, 'track')} could not be written.` : ''
-  return `${written}${outcome}.${missed}`
+  const silent = audioMissedLine(soundless)
+  return `${written}${outcome}.${missed}${silent ? ` ${silent}` : ''}`
 }

@@ -33,22 +33,23 @@ export async function sendMemosToNotes(
 
 type TitleOf = (id: string) => string
 
-/** The first of them by its title, and how many more. */
-const named = ([first, ...more]: readonly { id: string }[], titleOf: TitleOf) =>
-  first && `“${titleOf(first.id)}”${more.length ? ` (and ${more.length} more)` : ''}`
+/** The first of them, and how many more. */
+const named = ([first, ...more]: readonly string[]) =>
+  `“${first}”${more.length ? ` (and ${more.length} more)` : ''}`
 
 /** Null when nothing failed. */
 export function sendToNotesSummary({ sent, failed }: NotesSendResult, titleOf: TitleOf) {
   const [first] = failed
   if (!first) return null
-  return `${sent ? `${sent} added to Notes. ` : ''}Could not send ${named(failed, titleOf)}: ${first.error}`
+  return `${sent ? `${sent} added to Notes. ` : ''}Could not send ${named(failed.map(({ id }) => titleOf(id)))}: ${first.error}`
 }
 
 /** Null when every note has its sound. */
+export const audioMissedLine = (titles: readonly string[]) =>
+  titles.length ? `Audio couldn't be attached to ${named(titles)}; the text is in Notes.` : null
+
 export const audioMissedSummary = ({ audioMissed }: NotesSendResult, titleOf: TitleOf) =>
-  audioMissed.length
-    ? `Audio couldn't be attached to ${named(audioMissed, titleOf)}; the text is in Notes.`
-    : null
+  audioMissedLine(audioMissed.map(({ id }) => titleOf(id)))
 
 /** A title that only this window shows; null where the note takes the saved one. */
 export const sendTitleFor = (recording: UiRecording, edition: Edition | null) =>
