@@ -152,9 +152,23 @@ test('an import goes in steps of one batch, which one Undo takes back', async ()
   await userEvent.click(button('Back to Pellucrane').first())
   await userEvent.click(button('Pellucrane menu'))
   server.replies['POST notes-import/batches/batch/undo'] = { removed: ['note:1'], kept: ['note:2'] }
+  server.replies['GET notes-import/batches/batch/changes'] = { unchanged: ['note:1'], changed: [{}] }
   await userEvent.click(item('Undo Import'))
   await expect.element(page.getByText('Undid Import but for 1 track changed since')).toBeVisible()
   expect(server.edits.at(-1)).toEqual(['notes-import/batches/batch/undo', { removeChanged: false }])
+})
+
+test('an import of which all has changed is neither undone nor called so', async () => {
+  const { server } = await openNotesSettings()
+  await userEvent.click(button('Find lyrics in Notes'))
+  await userEvent.click(button(/^Import 120/))
+  await expect.element(page.getByText(/^Imported 120/)).toBeVisible()
+  await userEvent.click(button('Back to Pellucrane').first())
+  server.replies['GET notes-import/batches/batch/changes'] = { unchanged: [], changed: [{}] }
+  await userEvent.click(button('Pellucrane menu'))
+  await userEvent.click(item('Undo Import'))
+  await expect.element(page.getByText(/^Import wasn’t undone: .* stays/)).toBeVisible()
+  expect(String(server.edits)).not.toContain('undo')
 })
 
 test('notes that become no tracks, as those imported in another window, are told', async () => {

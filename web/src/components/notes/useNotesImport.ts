@@ -1,7 +1,12 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportCandidatesReply } from '#shared/notesImport.ts'
-import { fetchImportCandidates, importStep, undoImportBatch } from '../../data/api/notesImport.ts'
+import {
+  fetchBatchChanges,
+  fetchImportCandidates,
+  importStep,
+  undoImportBatch,
+} from '../../data/api/notesImport.ts'
 import { watched } from '../../lib/watched.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { importDoneLine, keptWords, type SkipReason, skippedLine } from './notesImport.ts'
@@ -39,6 +44,15 @@ const setReview = (review: Review | null) => show({ review })
 const tell = (message: Message | null) => show({ message })
 
 const sentence = (text: string) => (/[.!?…]$/.test(text) ? text : `${text}.`)
+
+/** Where everything has changed, the import stays one that Settings can take back with the changes. */
+async function undoUnchanged(batchId: string) {
+  const { unchanged, changed } = await fetchBatchChanges(batchId)
+  const isOver = unchanged.length === 0
+  return keptWords(
+    isOver ? { removed: [], kept: changed.map(({ sourceId }) => sourceId) } : await undoImportBatch(batchId),
+  )
+}
 
 /** Finds lyrics in Notes and makes tracks of them, so many at a time. */
 export function useNotesImport() {
@@ -113,7 +127,7 @@ export function useNotesImport() {
       pushUndoEntry({
         label: 'Import',
         inverse: [],
-        run: async () => keptWords(await undoImportBatch(batch)),
+        run: () => undoUnchanged(batch),
       })
     }
     const outcome = done > 0 ? importDoneLine(done, total, { stopped }) : null
