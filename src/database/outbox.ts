@@ -117,6 +117,13 @@ export function dateOutboxOps(
 export const deleteOutboxOps = (index: WritableIndex, ids: Iterable<number>) =>
   changeByIds(index, 'DELETE FROM sync_outbox WHERE id IN ($ids)', ids)
 
+/** Takes back what nobody has been told yet. What a publish has in hand stays: it may have reached the log. */
+export function dropOutboxOps(index: WritableIndex, sourceId: string, type: OutboxOp['type']) {
+  index
+    .prepare('DELETE FROM sync_outbox WHERE source_id = ? AND type = ? AND published_seq IS NULL')
+    .run(sourceId, type)
+}
+
 interface PublishMarks {
   backfilledAt: string | null
   backfilledOps: number

@@ -1,8 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import { transcriptRevertOp } from '../shared/opBuilders.ts'
+import { isPhoneId } from '../shared/sourceIds.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
-import { enqueueOutboxOps } from './outbox.ts'
+import { dropOutboxOps, enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 import {
   getTranscript,
@@ -104,6 +105,15 @@ export const resetUserTranscript = (index: WritableIndex, sourceId: string) =>
 export function clearUserTranscript(index: WritableIndex, sourceId: string) {
   index.prepare('DELETE FROM transcripts WHERE source_id = ?').run(sourceId)
 }
+
+/** The user clears the words. A sync would bring back what devices are still to be told, and what the user had told them. */
+export const withdrawTranscript = (index: WritableIndex, sourceId: string) =>
+  withTransaction(index, () => {
+    const before = getTranscript(index, sourceId)
+    clearUserTranscript(index, sourceId)
+    dropOutboxOps(index, sourceId, 'transcript.set')
+    if (before?.userEdited && !isPhoneId(sourceId)) enqueueOutboxOps(index, [transcriptRevertOp(sourceId)])
+  })
 
 const changeBackend = (index: WritableIndex, sourceId: string, from: string, to: string) => {
   index

@@ -1,10 +1,10 @@
 import { opsByRecording } from '../container/history.ts'
-import type { MergedRecording } from '../container/merged.ts'
+import type { LWWRegister, MergedRecording } from '../container/merged.ts'
 import { writtenValues } from '../container/writtenValues.ts'
 import type { OwesOp } from '../database/owedOps.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
-import type { SyncOp } from '../shared/syncOp.ts'
+import { type SyncOp, stampLess } from '../shared/syncOp.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import { isNews } from './labelsToStore.ts'
 
@@ -79,6 +79,10 @@ const sameLines = (a: readonly TranscriptSegment[], b: readonly TranscriptSegmen
 const hasChordsOrStyles = ({ segments }: StoredWords) =>
   segments.some(({ chords, marks, chordMarks }) => chords || marks || chordMarks)
 
+/** The user's words have been withdrawn since, and these are older. */
+const stoodBehind = (now: LWWRegister<unknown>, last: LWWRegister<unknown>) =>
+  now.rank < last.rank && now.stamp !== null && last.stamp !== null && stampLess(now.stamp, last.stamp)
+
 export function wordsVerdict(
   stored: StoredWords | undefined,
   agreed: TranscriptRow,
@@ -86,7 +90,8 @@ export function wordsVerdict(
 ): Verdict {
   const isOwn = merged.transcript.stamp?.deviceId === selfDeviceId
   if (!stored) {
-    const wereHere = before?.transcript.stamp && (isOwn || !isNews(merged.transcript, before.transcript))
+    const [now, last] = [merged.transcript, before?.transcript]
+    const wereHere = last?.stamp && (isOwn || !isNews(now, last) || stoodBehind(now, last))
     // The user has cleared them since the last pass.
     return wereHere ? 'keep' : 'compare'
   }

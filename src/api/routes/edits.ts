@@ -12,9 +12,9 @@ import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import {
-  clearUserTranscript,
   resetUserTranscript,
   updateUserTranscript,
+  withdrawTranscript,
 } from '../../database/userTranscripts.ts'
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { followFamilyTitles } from '../../library/followTitles.ts'
@@ -95,7 +95,7 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
         const cleared = getTranscript(index, sourceId)
         // All of a song is selected and deleted by two keys, and what was typed exists nowhere else.
         if (cleared && hasUserWords(cleared) && cleared.text.trim()) keepText(index, cleared)
-        clearUserTranscript(index, sourceId)
+        withdrawTranscript(index, sourceId)
         return { transcript: null }
       }
       const analysis = getAnalysis(index, sourceId)

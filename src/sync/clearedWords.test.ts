@@ -1,0 +1,62 @@
+import { mkdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { seededRandom } from '../../scripts/sample-library/random.ts'
+import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
+import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
+import { makeMemoLibrary } from '../../test/memoLibrary.ts'
+import { Phone } from '../../test/phone.ts'
+import { storeSungTake } from '../../test/sungTake.ts'
+import { syncDeviceId } from '../container/identity.ts'
+import { getTranscript } from '../database/transcripts.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+
+test('words that the user clears stay away, also once the recording is heard again', async () => {
+  await makeMemoLibrary(['unheard', 'just heard', 'heard', 'heard elsewhere'])
+  const root = join(WORKBENCH_HOME, 'container')
+  mkdirSync(root, { recursive: true })
+  const { send } = await startTestServer()
+  await send('PUT', '/api/settings', { syncContainerPath: root })
+  const index = openServerIndex()
+  const cloud: Cloud = new Map()
+  const random = seededRandom(1, 0)
+  const folder = new ICloudFolder(root, syncDeviceId(), cloud, random)
+  const phone = new Phone({ cloud, random })
+  const sync = async () => {
+    phone.exchange({ everything: true })
+    folder.settle()
+    await send('POST', '/api/sync/container/scan')
+    folder.settle()
+    phone.exchange({ everything: true })
+  }
+  const write = (id: string, ...lines: string[]) =>
+    send('PUT', `/api/recordings/${id}/transcript`, { segments: lines.map((text) => ({ t: 0, text })) })
+  const words = (id: string) => [
+    getTranscript(index, id)?.text,
+    phone.library().get(id)?.transcript.value?.text,
+  ]
+
+  await sync()
+  await write('unheard', 'typed')
+  storeSungTake(index, 'just heard', ['misheard'])
+  for (const id of ['unheard', 'just heard']) await write(id)
+  await sync()
+  expect([...words('unheard'), ...words('just heard')]).toEqual(Array(4).fill(undefined))
+
+  storeSungTake(index, 'heard', ['misheard'])
+  phone.write('heard elsewhere', 'transcript.set', { text: 'by phone', segments: [] })
+  await sync()
+  for (const id of ['heard', 'heard elsewhere']) await write(id, 'typed')
+  await sync()
+  for (const id of ['heard', 'heard elsewhere']) await write(id)
+  for (let pass = 0; pass < 2; pass++) {
+    await sync()
+    expect([words('heard'), words('heard elsewhere')]).toEqual([
+      [undefined, 'misheard'],
+      [undefined, 'by phone'],
+    ])
+  }
+  storeSungTake(index, 'heard', ['heard'])
+  await sync()
+  expect(words('heard')).toEqual(['heard', 'heard'])
+})
