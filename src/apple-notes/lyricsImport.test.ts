@@ -198,6 +198,9 @@ test('the note of a track that was recorded on is offered again once the recordi
 test('what an import brings after it was taken back in its midst can be taken back, too', () => {
   const { index, takes } = openLibrary({ quay: 'Quay\nLow tide', pier: 'Pier\nwind' })
   const { batchId } = importNotes(index, takes, ['quay'])
+  // One that brings nothing takes no other's place.
+  importNotes(index, takes, ['quay'])
+  expect(listNoteImportBatches(index, 1)).toMatchObject([{ batchId }])
   undoImport(index, takes, batchId)
   importNotes(index, takes, ['gone'], { batchId })
   expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: expect.any(String), live: 0 }])

@@ -106,14 +106,14 @@ export function stampNoteImportUndone(index: WritableIndex, batchId: string, at:
   index.prepare('UPDATE note_import_batches SET undone_at = ? WHERE batch_id = ?').run(at, batchId)
 }
 
-/** The newest first. */
+/** The newest first, but for those that brought nothing. */
 export const listNoteImportBatches = (index: ReadableIndex, limit: number) =>
   index
     .prepare<[number], ImportBatchSummary>(
       `SELECT batch_id AS batchId, created_at AS createdAt, count, undone_at AS undoneAt,
          (SELECT count(*) FROM note_imports AS note
           WHERE note.batch_id = batch.batch_id AND note.state = 'live') AS live
-       FROM note_import_batches AS batch ORDER BY created_at DESC, rowid DESC LIMIT ?`,
+       FROM note_import_batches AS batch WHERE count > 0 ORDER BY created_at DESC, rowid DESC LIMIT ?`,
     )
     .all(limit)
 

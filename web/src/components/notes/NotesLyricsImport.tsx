@@ -23,8 +23,7 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
     if (reviewRequest > 0) findAsked()
   }, [reviewRequest, findAsked])
 
-  const made = imports.batches.filter(({ count }) => count > 0)
-  const { question } = imports
+  const { batches, question } = imports
   return (
     <div data-help="settings-sync/find-lyrics-in-notes" className="grid grid-cols-1 gap-2">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
@@ -54,13 +53,13 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
         </div>
       )}
       <Outcome text={message?.text ?? null} isError={message?.isError ?? false} />
-      {made.length > 0 && (
+      {batches.length > 0 && (
         <ul
           aria-label="Recent imports"
           data-help="settings-sync/undo-import"
           className="text-small text-soft"
         >
-          {made.map((batch) => (
+          {batches.map((batch) => (
             <li key={batch.batchId} className="flex min-h-7 items-center gap-3">
               {batchLine(batch)}
               {!progress && !batch.undoneAt && batch.live > 0 && (
