@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { sayOnWindow, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
 
@@ -59,6 +60,18 @@ test('in a small window the months stay within reach beside many years', async (
   expect(december.getBoundingClientRect().right).toBeLessThan(800)
   await userEvent.click(page.getByRole('button', { name: '2006' }))
   await expect.poll(shownIds).toEqual(['R31'])
+})
+
+test('in a small window beside help the open track stays in place while recordings are sorted', async () => {
+  await page.viewport(800, 560)
+  await openWindow()
+  sayOnWindow(TOGGLE_HELP_EVENT)
+  await expect.element(page.getByRole('searchbox', { name: 'Search help' })).toHaveFocus()
+  const left = () => page.getByRole('main', { name: 'Track' }).element().getBoundingClientRect().left
+  const before = left()
+  await userEvent.click(page.getByRole('button', { name: 'Keep this recording' }))
+  await expect.poll(shownIds).toEqual(['B'])
+  expect(left()).toBe(before)
 })
 
 test('the title of a recording without words stands in the middle of its row', async () => {

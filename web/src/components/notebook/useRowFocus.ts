@@ -1,4 +1,5 @@
 import { type FocusEvent, type RefObject, useLayoutEffect, useRef } from 'react'
+import { scrollToRow } from '../../lib/scrollToRow.ts'
 
 const rowIn = (list: HTMLElement | null, id: string | null) =>
   id === null ? null : list?.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
@@ -11,7 +12,7 @@ export function useRowFocus(list: RefObject<HTMLElement | null>, openId: string 
   useLayoutEffect(() => {
     const row = rowIn(list.current, openId)
     // Under the pointer nothing moves.
-    if (!row?.matches(':hover')) row?.scrollIntoView({ block: 'nearest' })
+    if (!row?.matches(':hover')) scrollToRow(row)
     if (document.activeElement?.matches('[data-id]')) row?.focus({ preventScroll: true })
   }, [list, openId])
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { onWindowEvent, SHOW_TOUR_EVENT } from '../../data/windowEvents.ts'
+import { scrollToRow } from '../../lib/scrollToRow.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { isTypingTarget } from '../../state/listKeys.ts'
 import { shownList } from '../../state/shownList.ts'
@@ -42,7 +43,7 @@ export function TourPlayer({ isNotebookShown }: { isNotebookShown: boolean }) {
       // The focus comes back to it after the tour.
       const row = document.querySelector<HTMLElement>(`[data-id="${CSS.escape(id)}"]`)
       row?.focus({ preventScroll: true })
-      row?.scrollIntoView({ block: 'nearest' })
+      scrollToRow(row)
       timer = setTimeout(play, OPENED_MS)
     }
     let timer = setTimeout(openFirst, ARRIVED_MS)
