@@ -79,3 +79,13 @@ test('the player stays within reach; a press elsewhere and Escape close the effe
   await expect.element(panel).not.toBeInTheDocument()
   expect(document.activeElement).toBe(button('Effects').element())
 })
+
+test('the panel’s scroll bar leaves room for all of the equalizer', async () => {
+  await openEffects('D')
+  await userEvent.click(button('Equalizer'))
+  const frame = panel.element() as HTMLElement
+  // As wide as a thin one. The browser of the tests draws none.
+  frame.style.borderRightWidth = '12px'
+  const desk = frame.querySelector('.desk')
+  expect(desk?.scrollWidth).toBe(desk?.clientWidth)
+})
