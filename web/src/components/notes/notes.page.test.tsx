@@ -321,6 +321,21 @@ test('all notes can be shown where none looks like lyrics, and leave alone what 
   await expect.element(button('Import 1')).toBeVisible()
 })
 
+test('a sync that fails while Settings is left says so there', async () => {
+  const { server } = await openNotesSettings()
+  server.replies['POST apple-notes/sync'] = Response.json({ error: 'Notes is closed.' }, { status: 500 })
+  const answer = server.holdNext('apple-notes/sync')
+  await userEvent.click(button('Sync now'))
+  await userEvent.click(button('Back to Pellucrane').first())
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(button('Syncing…')).toBeDisabled()
+  await userEvent.click(button('Back to Pellucrane').first())
+  answer()
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.element(alert).toHaveTextContent('Notes is closed.')
+  await expect.element(button('Sync now')).toBeEnabled()
+})
+
 test('an export that failed while Settings was left says so there, once', async () => {
   const { server } = await openNotesSettings()
   server.replies['POST notes/export-lyrics'] = { state: 'running', total: 0 }

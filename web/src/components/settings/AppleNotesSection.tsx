@@ -1,11 +1,12 @@
 import { RefreshCw } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import { fetchNotesFolders, syncAppleNotesNow } from '../../data/api/appleNotes.ts'
 import { fetchImportCandidates } from '../../data/api/notesImport.ts'
 import { saveSettings } from '../../data/api/settings.ts'
 import { askNotesAccess } from '../../data/api/setup.ts'
+import { watched } from '../../lib/watched.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
 import { TurningIcon } from '../controls/TurningIcon.tsx'
@@ -45,36 +46,55 @@ function useNotesFolders(stored: StoredSettings) {
   return { folders, listFolders: () => setWanted(true) }
 }
 
+interface NotesSync {
+  isSyncing: boolean
+  message: string | null
+  error: string | null
+  /** New lyrics. */
+  found: number
+}
+
+const NOTHING: NotesSync = { isSyncing: false, message: null, error: null, found: 0 }
+
+/** The first sync takes a while. Whoever left Settings meanwhile sees there how it goes or went. */
+const notesSync = watched(NOTHING)
+const show = (news: Partial<NotesSync>) => notesSync.set({ ...notesSync.get(), ...news })
+
 /** Reads Notes, and says how many new lyrics it found there. */
 function useNotesSync(form: SettingsForm, { setError }: StatusLine) {
   const { sendEdit } = useLibrary()
-  const [isSyncing, setSyncing] = useState(false)
-  const [message, setMessage] = useState<string | null>(null)
-  const [found, setFound] = useState(0)
+  const { isSyncing, message, error, found } = useSyncExternalStore(notesSync.subscribe, notesSync.get)
+  useEffect(() => {
+    if (error !== null) setError(error)
+  }, [error, setError])
+  useEffect(
+    () => () => {
+      if (!notesSync.get().isSyncing) notesSync.set(NOTHING)
+    },
+    [],
+  )
 
   const sync = async () => {
-    setSyncing(true)
+    notesSync.set({ ...NOTHING, isSyncing: true })
     setError(null)
-    setMessage(null)
-    setFound(0)
     try {
       // What was chosen just now may not have been saved yet.
       const { appleNotesSyncEnabled, appleNotesFolder } = form
       await sendEdit(() => saveSettings({ appleNotesSyncEnabled, appleNotesFolder }))
       const before = await newLyrics()
       const { skipped, notesUpserted, attachmentsSaved } = await syncAppleNotesNow()
-      if (skipped) setMessage('Apple Notes sync is disabled.')
+      if (skipped) show({ message: 'Apple Notes sync is disabled.' })
       else {
-        setMessage(`Synced ${notesUpserted} note(s), saved ${attachmentsSaved} attachment(s).`)
+        show({ message: `Synced ${notesUpserted} note(s), saved ${attachmentsSaved} attachment(s).` })
         const after = await newLyrics()
-        if (before && after) setFound([...after].filter((id) => !before.has(id)).length)
+        if (before && after) show({ found: [...after].filter((id) => !before.has(id)).length })
       }
     } catch (error) {
-      setError(errorMessage(error))
+      show({ error: errorMessage(error) })
     }
-    setSyncing(false)
+    show({ isSyncing: false })
   }
-  return { isSyncing, message, found, sync, forget: () => setFound(0) }
+  return { isSyncing, message, found, sync, forget: () => show({ found: 0 }) }
 }
 
 const ALL_FOLDERS = ''
