@@ -123,8 +123,8 @@ const CANDIDATES = Array.from({ length: 120 }, (_, at) => ({
   removedBefore: false,
 }))
 
-async function openNotesSettings(settings: StoredSettings = {}) {
-  const { server } = await openWindow(settings)
+async function openNotesSettings(settings: StoredSettings = {}, recordings?: typeof SUNG) {
+  const { server } = await openWindow(settings, recordings)
   server.replies['GET notes-import/candidates'] = { candidates: CANDIDATES, syncOn: true, step: 50 }
   server.replies['POST notes-import/import'] = { batchId: 'batch', imported: [], skipped: [] }
   sayOnWindow(SETTINGS_EVENT)
@@ -168,6 +168,22 @@ test('an import of which all has changed is neither undone nor called so', async
   await userEvent.click(button('Pellucrane menu'))
   await userEvent.click(item('Undo Import'))
   await expect.element(page.getByText(/^Import wasn’t undone: .* stays/)).toBeVisible()
+  expect(String(server.edits)).not.toContain('undo')
+})
+
+test('an import isn’t undone while words that were typed into it aren’t saved', async () => {
+  const { server } = await openNotesSettings({}, SUNG)
+  await userEvent.click(button('Find lyrics in Notes'))
+  await userEvent.click(button(/^Import 120/))
+  await expect.element(page.getByText(/^Imported 120/)).toBeVisible()
+  await userEvent.click(button('Back to Pellucrane').first())
+  server.replies['GET notes-import/batches/batch/changes'] = { unchanged: ['A'], changed: [] }
+  server.replies['PUT recordings/A/transcript'] = new Response(null, { status: 500 })
+  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.keyboard('Oh, ')
+  await userEvent.click(button('Pellucrane menu'))
+  await userEvent.click(item('Undo Import'))
+  await expect.element(page.getByText(/^Import wasn’t undone: What you typed/)).toBeVisible()
   expect(String(server.edits)).not.toContain('undo')
 })
 

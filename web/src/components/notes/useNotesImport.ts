@@ -1,15 +1,11 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportCandidatesReply } from '#shared/notesImport.ts'
-import {
-  fetchBatchChanges,
-  fetchImportCandidates,
-  importStep,
-  undoImportBatch,
-} from '../../data/api/notesImport.ts'
+import { fetchImportCandidates, importStep, undoImportBatch } from '../../data/api/notesImport.ts'
 import { watched } from '../../lib/watched.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { importDoneLine, keptWords, type SkipReason, skippedLine } from './notesImport.ts'
+import { readBatchChanges } from './readBatchChanges.ts'
 
 export const REVIEW_ROWS_STEP = 50
 
@@ -47,7 +43,7 @@ const sentence = (text: string) => (/[.!?…]$/.test(text) ? text : `${text}.`)
 
 /** Where everything has changed, the import stays one that Settings can take back with the changes. */
 async function undoUnchanged(batchId: string) {
-  const { unchanged, changed } = await fetchBatchChanges(batchId)
+  const { unchanged, changed } = await readBatchChanges(batchId)
   const isOver = unchanged.length === 0
   return keptWords(
     isOver ? { removed: [], kept: changed.map(({ sourceId }) => sourceId) } : await undoImportBatch(batchId),

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportBatchChanges, ImportBatchSummary } from '#shared/notesImport.ts'
-import { fetchBatchChanges, fetchRecentImports, undoImportBatch } from '../../data/api/notesImport.ts'
+import { fetchRecentImports, undoImportBatch } from '../../data/api/notesImport.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { undoneLine } from './notesImport.ts'
+import { readBatchChanges } from './readBatchChanges.ts'
 import type { Message } from './useNotesImport.ts'
 
 /** The last imports, and the way back from them. */
@@ -22,7 +23,7 @@ export function useRecentImports(tell: (message: Message | null) => void, isImpo
     try {
       // What was changed just now counts as well.
       await editsSaved()
-      setQuestion({ batchId, changes: await fetchBatchChanges(batchId) })
+      setQuestion({ batchId, changes: await readBatchChanges(batchId) })
     } catch (error) {
       tell({ text: errorMessage(error), isError: true })
     }
