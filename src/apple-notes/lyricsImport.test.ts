@@ -14,6 +14,7 @@ import { markAppleNoteCopy } from '../database/appleNoteVersions.ts'
 import { listNoteImportBatches } from '../database/noteImports.ts'
 import { getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { getTranscript } from '../database/transcripts.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { TakeSource } from '../library/sources/takeSource.ts'
 import { adoptNotes } from '../takes/adoptNotes.ts'
@@ -216,6 +217,14 @@ test('what an import brings after it was taken back in its midst can be taken ba
   const { imported } = importNotes(index, takes, ['pier'], { batchId })
   expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: null, live: 1 }])
   expect(undoImport(index, takes, batchId).removed).toEqual(imported)
+})
+
+test('an import of which everything is kept isn’t called undone', () => {
+  const { index, takes } = openLibrary({ quay: 'Quay\nLow tide' })
+  const { batchId, imported } = importNotes(index, takes, ['quay'])
+  updateUserTranscript(index, imported[0] ?? '', [{ t: 0, text: 'High tide' }])
+  expect(undoImport(index, takes, batchId)).toEqual({ removed: [], kept: imported })
+  expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: null, live: 0 }])
 })
 
 test('a track that is being recorded on stays, one that the user deleted is no loss', () => {
