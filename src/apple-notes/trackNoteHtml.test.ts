@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { htmlToPlainText } from './noteText.ts'
 import { buildNoteHtml, buildPlainNoteHtml } from './trackNoteHtml.ts'
 
 const bare = { title: 'Quay', recordedAt: null, durationSeconds: null, contentStyle: null }
@@ -36,17 +35,6 @@ test('styles stay on their words when the blanks before them go', () => {
     { t: 1, text: '  ' },
   ]
   expect(linesOf({}, { segments })).toEqual(['<h1>Quay</h1>', '<div><b>Low</b> tide  now</div>', END])
-})
-
-test.each([undefined, 'Am'])('verses stay apart, with %s over them', (chords) => {
-  const segments = ['', 'Low tide', ' ', 'nobody home', ''].map((text) => ({
-    t: 0,
-    text,
-    ...(text.trim() && chords && { chords }),
-  }))
-  const html = linesOf({}, { segments }).slice(1, -1).join('')
-  const over = chords ? `${chords}\n` : ''
-  expect(htmlToPlainText(html)).toBe(`${over}Low tide\n\n${over}nobody home`)
 })
 
 test('one line with chords makes a sheet of the note, where every blank that places a chord is held', () => {

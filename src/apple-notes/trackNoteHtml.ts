@@ -2,8 +2,8 @@ import { elapsedClock } from '../shared/clock.ts'
 import { dateAndTime } from '../shared/dates.ts'
 import { shiftMarks } from '../shared/textMarks.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
-import { chordSheetLine, EMPTY_LINE } from './lyricNoteHtml.ts'
-import { findBody, findEnd, isBlank } from './noteTitles.ts'
+import { chordSheetLine } from './lyricNoteHtml.ts'
+import { isBlank } from './noteTitles.ts'
 import { escapeHtml, styledLineHtml } from './styledLineHtml.ts'
 
 /** What a track's note tells beside its words. */
@@ -63,24 +63,15 @@ function chordSheetLines({ text, marks, chords = '', chordMarks }: TranscriptSeg
 
 export const hasChords = ({ chords }: TranscriptSegment) => !isBlank(chords ?? '')
 
-/** The verses stay apart; around the song there are no blank lines. */
-function songHtml(segments: readonly TranscriptSegment[]) {
-  const texts = segments.map(({ text }) => text)
-  const chords = segments.map((line) => line.chords)
-  const lineHtml = segments.some(hasChords) ? chordSheetLines : plainLine
-  return segments
-    .slice(findBody(texts, [], chords), findEnd(texts, chords))
-    .flatMap((line) => (isBlank(line.text) && !hasChords(line) ? EMPTY_LINE : lineHtml(line)))
-}
-
 /** The note that a track becomes. It's a chord sheet as soon as one line has chords. */
 export function buildNoteHtml(recording: NoteRecording, transcript: NoteTranscript): NoteHtml {
   const title = resolveNoteTitle(recording)
   const facts = factsOf(recording, transcript).map(escapeHtml).join(' · ')
+  const { segments } = transcript
   const lines = [
     `<h1>${escapeHtml(title)}</h1>`,
     facts && `<div><i>${facts}</i></div><br/>`,
-    ...songHtml(transcript.segments),
+    ...(segments.some(hasChords) ? segments.flatMap(chordSheetLines) : segments.map(plainLine)),
     '<br/><div><i>Exported from Pellucrane</i></div>',
   ]
   return { title, html: lines.filter(Boolean).join('\n') }
