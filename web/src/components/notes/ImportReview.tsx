@@ -50,46 +50,43 @@ export function ImportReview({
       {!syncOn && (
         <p className="text-soft">Apple Notes sync is off, so this is the notes from the last sync.</p>
       )}
-      <div className="flex gap-3 empty:hidden">
-        {candidates.length > 0 && (
-          <>
+      {candidates.length > 0 && (
+        <>
+          <div className="flex gap-3">
             <TextButton onClick={() => onChange({ ticked: new Set(candidates.map(({ noteId }) => noteId)) })}>
               Select all
             </TextButton>
             <TextButton onClick={() => onChange({ ticked: new Set() })}>Select none</TextButton>
-          </>
-        )}
-        {/* Lyrics in another language may not look like any. */}
-        {!isAll && (
-          <TextButton disabled={isFinding} onClick={onFindAll}>
-            Show all notes
-          </TextButton>
-        )}
-      </div>
-      {candidates.length > 0 && (
-        // However many there are, the way on stays in sight.
-        <div className="-mx-3 max-h-[40vh] overflow-y-auto border-y border-line px-3">
-          {candidateGroups(candidates, shown, isAll).map(({ label, rows }) => (
-            <div key={label}>
-              {label && <h4 className="pt-3 text-small text-faint">{label}</h4>}
-              <ul aria-label={label ?? 'Lyrics'}>
-                {rows.map((candidate) => (
-                  <CandidateRow
-                    key={candidate.noteId}
-                    candidate={candidate}
-                    isTicked={ticked.has(candidate.noteId)}
-                    onTick={(isTicked) => tick(candidate.noteId, isTicked)}
-                  />
-                ))}
-              </ul>
-            </div>
-          ))}
-          {candidates.length > shown && (
-            <TextButton onClick={() => onChange({ shown: shown + REVIEW_ROWS_STEP })}>
-              Show more ({candidates.length - shown})
-            </TextButton>
-          )}
-        </div>
+            {!isAll && (
+              <TextButton disabled={isFinding} onClick={onFindAll}>
+                Show all notes
+              </TextButton>
+            )}
+          </div>
+          {/* However many there are, the way on stays in sight. */}
+          <div className="-mx-3 max-h-[40vh] overflow-y-auto border-y border-line px-3">
+            {candidateGroups(candidates, shown, isAll).map(({ label, rows }) => (
+              <div key={label}>
+                {label && <h4 className="pt-3 text-small text-faint">{label}</h4>}
+                <ul aria-label={label ?? 'Lyrics'}>
+                  {rows.map((candidate) => (
+                    <CandidateRow
+                      key={candidate.noteId}
+                      candidate={candidate}
+                      isTicked={ticked.has(candidate.noteId)}
+                      onTick={(isTicked) => tick(candidate.noteId, isTicked)}
+                    />
+                  ))}
+                </ul>
+              </div>
+            ))}
+            {candidates.length > shown && (
+              <TextButton onClick={() => onChange({ shown: shown + REVIEW_ROWS_STEP })}>
+                Show more ({candidates.length - shown})
+              </TextButton>
+            )}
+          </div>
+        </>
       )}
       <div className="flex gap-2">
         <Button look="main" disabled={count === 0} onClick={onImport}>

@@ -319,17 +319,13 @@ test('a tick that is on its way is still there once all notes are shown', async 
   await expect.element(button(/^Import 119/)).toBeVisible()
 })
 
-test('all notes can be shown where none looks like lyrics, and leave alone what was chosen', async () => {
+test('showing all notes leaves alone what was chosen', async () => {
   const { server } = await openNotesSettings()
   const offer = (count: number) => {
     const candidates = CANDIDATES.slice(0, count)
     server.replies['GET notes-import/candidates'] = { candidates, syncOn: true, step: 50 }
   }
-  offer(0)
-  await userEvent.click(button('Find lyrics in Notes'))
   offer(3)
-  await userEvent.click(button('Show all notes'))
-  await expect.element(button('Import 3')).toBeVisible()
   await userEvent.click(button('Find lyrics in Notes'))
   await userEvent.click(button('Select none'))
   offer(4)
