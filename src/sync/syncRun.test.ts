@@ -195,17 +195,6 @@ test('a pass over another folder tells nothing there, so the phone still hears o
   expect([noteHere(), phone.library().get('phone:a')?.note.value]).toEqual(['by Mac', 'by Mac'])
 })
 
-test('iCloud’s own folder stays empty until a phone has found it', async () => {
-  vi.stubEnv('PELLUCRANE_SYNC_CONTAINER_DEFAULT', root)
-  onTestFinished(() => void vi.unstubAllEnvs())
-  writeSettings({ syncContainerPath: '' })
-  await makeMemoLibrary(['memo'])
-  await runContainerIngest()
-  expect(readdirSync(root)).toEqual([])
-  await sync()
-  expect([...phone.library().keys()]).toEqual(['memo'])
-})
-
 test('the phone learns of all memos, and one that it deletes is hidden under its name', async () => {
   const memos = Array.from({ length: 30 }, (_, at) => `memo-${at}`)
   await makeMemoLibrary(memos)

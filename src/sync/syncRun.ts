@@ -2,10 +2,8 @@ import { join, resolve } from 'node:path'
 import { MonotonicClock } from '../container/clock.ts'
 import { syncDeviceId } from '../container/identity.ts'
 import { resolveContainer, sharedContainerRoot } from '../container/place.ts'
-import { nameBehindPlaceholder } from '../container/reader.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { namesIn } from '../filesystem/folder.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
@@ -44,22 +42,12 @@ const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 /** By then the other one hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
 
-/** A phone leaves its manifest as soon as it finds the folder. */
-function hasMetOthers(root: string) {
-  const devices = ['devices', 'requests'].flatMap((name) => namesIn(join(root, name)) ?? [])
-  const hasManifest = namesIn(root)?.some((name) => nameBehindPlaceholder(name) === 'manifest.json')
-  return hasManifest || devices.some((name) => !name.startsWith('.') && name !== syncDeviceId())
-}
-
 function findFolder(given: string | undefined) {
-  const settings = readSettings()
-  const shared = sharedContainerRoot(settings)
+  const shared = sharedContainerRoot(readSettings())
   const root = given === undefined ? shared : resolveContainer(given).root
   // What is told is owed no longer, and in any other folder the phone would never hear of it.
   const isShared = root !== null && shared !== null && resolve(root) === resolve(shared)
-  if (!isShared || !isPublishToContainerEnabled()) return { root, tells: false }
-  // macOS makes iCloud's own folder also where there's no phone: a whole library would only fill up the user's iCloud.
-  return { root, tells: Boolean(settings.syncContainerPath?.trim()) || hasMetOthers(root) }
+  return { root, tells: isShared && isPublishToContainerEnabled() }
 }
 
 function logPass({ root, scan, ingest, audio, audioCopy }: ContainerPassReport, sent: object) {
