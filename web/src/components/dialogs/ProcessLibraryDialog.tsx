@@ -8,6 +8,7 @@ import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { USUAL_CHOICE } from '../../state/runFollower.ts'
 import { Button } from '../controls/Button.tsx'
+import { CloseButton } from '../controls/CloseButton.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
 import { Switch } from '../controls/Switch.tsx'
@@ -45,15 +46,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
         <h2 id={`${id}title`} className="text-words font-semibold">
           Process Library
         </h2>
-        <button
-          type="button"
-          className="nb-btn size-icon -mt-1 -mr-1"
-          aria-label="Close"
-          title="Close"
-          onClick={onClose}
-        >
-          <X aria-hidden className="size-4" />
-        </button>
+        <CloseButton label="Close" className="-mt-1 -mr-1" onClick={onClose} />
         <p id={`${id}about`} className="col-span-2 text-soft">
           Classifies, transcribes and titles a slice of your takes, measured by audio size. Everything runs on
           this Mac.

@@ -1,6 +1,6 @@
-import { X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { CloseButton } from '../controls/CloseButton.tsx'
 import { SetupWordsProvider } from '../testers/SetupWordsProvider.tsx'
 import { ControlsInert } from './EditablePage.tsx'
 import {
@@ -95,15 +95,7 @@ function Preview({ onClose }: { onClose: () => void }) {
           Setup preview: nothing here is saved or started. With edit mode on (⌘E), click a page’s words to
           edit them.
         </p>
-        <button
-          type="button"
-          className="nb-btn size-icon"
-          aria-label="Close the preview"
-          title="Close the preview"
-          onClick={onClose}
-        >
-          <X aria-hidden className="size-4" />
-        </button>
+        <CloseButton label="Close the preview" onClick={onClose} />
       </header>
       <div className="min-h-0 flex-1">
         <ControlsInert value>

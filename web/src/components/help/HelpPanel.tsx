@@ -1,10 +1,11 @@
-import { Search, X } from 'lucide-react'
 import { type ComponentProps, type KeyboardEvent, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { findHelpEntry, HELP_WORDS } from '../../data/help.ts'
 import { helpSearchWords, searchHelp } from '../../data/helpSearch.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { Button } from '../controls/Button.tsx'
+import { CloseButton } from '../controls/CloseButton.tsx'
+import { SearchBox } from '../controls/SearchBox.tsx'
 import { HelpDraftOffer } from './HelpDraftOffer.tsx'
 import { HelpEntryView } from './HelpEntryView.tsx'
 import { HelpPageEditor } from './HelpPageEditor.tsx'
@@ -121,33 +122,16 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
                 Edit
               </button>
             )}
-            <button
-              type="button"
-              className="nb-btn size-icon -my-1 -mr-1"
-              aria-label="Close help"
-              title="Close help"
-              onClick={onClose}
-            >
-              <X aria-hidden className="size-4" />
-            </button>
+            <CloseButton label="Close help" className="-my-1 -mr-1" onClick={onClose} />
           </div>
-          <div className="relative">
-            <Search
-              aria-hidden
-              className="pointer-events-none absolute top-2.25 left-2 size-3.5 text-faint"
-            />
-            <input
-              ref={searchBox}
-              type="search"
-              aria-label="Search help"
-              placeholder="Search help"
-              autoComplete="off"
-              spellCheck={false}
-              className="field h-8 w-full pr-2 pl-7 [&::-webkit-search-cancel-button]:hidden"
-              value={query}
-              onChange={(event) => setQuery(event.target.value)}
-            />
-          </div>
+          <SearchBox
+            ref={searchBox}
+            type="search"
+            aria-label="Search help"
+            placeholder="Search help"
+            value={query}
+            onChange={(event) => setQuery(event.target.value)}
+          />
         </header>
         {isEditable && saved !== 'saving' && (
           <HelpDraftOffer

@@ -1,5 +1,5 @@
-import { Search } from 'lucide-react'
 import type { Ref } from 'react'
+import { SearchBox } from '../controls/SearchBox.tsx'
 
 interface SearchFieldProps {
   search: string
@@ -8,16 +8,12 @@ interface SearchFieldProps {
 }
 
 export const SearchField = ({ search, onSearch, ref }: SearchFieldProps) => (
-  <div data-help="notebook-filters/search" className="relative">
-    <Search aria-hidden className="pointer-events-none absolute top-2.25 left-2 size-3.5 text-faint" />
-    <input
+  <div data-help="notebook-filters/search">
+    <SearchBox
       ref={ref}
       type="text"
       aria-label="Search recordings"
       placeholder="Search lyrics or titles…"
-      autoComplete="off"
-      spellCheck={false}
-      className="field h-8 w-full pr-2 pl-7"
       value={search}
       onChange={(event) => onSearch(event.target.value)}
     />

@@ -1,7 +1,7 @@
-import { X } from 'lucide-react'
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { Button } from '../controls/Button.tsx'
+import { CloseButton } from '../controls/CloseButton.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { renderPageLines } from '../firstUse/renderSetupPage.tsx'
 import { useSetupText } from '../firstUse/setupWordsInForce.ts'
@@ -82,15 +82,7 @@ export function AppTour({ onEnd }: { onEnd: () => void }) {
             <div className="grid gap-3">
               <header className="flex items-center justify-between text-small text-faint">
                 {text('common', 'counter', { step: Math.min(at + 1, steps.length), steps: steps.length })}
-                <button
-                  type="button"
-                  className="nb-btn size-icon -my-1 -mr-1"
-                  aria-label={text('ready', 'tourEnd')}
-                  title={text('ready', 'tourEnd')}
-                  onClick={onEnd}
-                >
-                  <X aria-hidden className="size-4" />
-                </button>
+                <CloseButton label={text('ready', 'tourEnd')} className="-my-1 -mr-1" onClick={onEnd} />
               </header>
               {cancelled}
               <p aria-live="polite" className="text-pretty text-soft">
