@@ -1,24 +1,11 @@
 import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { LyricsExportStatus } from '../shared/notesExport.ts'
+import { type LyricsExportStatus, NO_LYRICS_EXPORT } from '../shared/notesExport.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
 import { type LyricNoteItem, listExportFolder, type WrittenOutcome, writeNoteForSource } from './writeNote.ts'
 
-const IDLE: LyricsExportStatus = {
-  state: 'idle',
-  total: 0,
-  done: 0,
-  created: 0,
-  updated: 0,
-  unchanged: 0,
-  failed: 0,
-  soundless: [],
-  error: null,
-  errorCode: null,
-}
-
-let status = IDLE
+let status = NO_LYRICS_EXPORT
 
 export const lyricsExportStatus = (): LyricsExportStatus => ({ ...status })
 
@@ -71,7 +58,7 @@ async function run(work: LyricsExport) {
 /** Writes the notes in the background. While an export runs it's that one which is told of. */
 export function startLyricsExport(work: LyricsExport) {
   if (!isLyricsExportRunning()) {
-    status = { ...IDLE, state: 'running' }
+    status = { ...NO_LYRICS_EXPORT, state: 'running' }
     run(work)
   }
   return lyricsExportStatus()

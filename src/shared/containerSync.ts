@@ -17,8 +17,18 @@ export interface PassProgressState extends CopyProgress {
   recordings: number | null
 }
 
+/** How much of what the devices agree on a pass stored here. What was here already counts as written. */
+export interface IngestCounts {
+  examined: number
+  transcriptsWritten: number
+  titlesWritten: number
+  labelsWritten: number
+  analysesWritten: number
+  statesWritten: number
+}
+
 /** What one pass did. Nothing is added up over passes. */
-export interface ContainerPassRecord {
+export interface ContainerPassRecord extends IngestCounts {
   at: string
   trigger: SyncTrigger
   durationMs: number
@@ -30,12 +40,6 @@ export interface ContainerPassRecord {
   /** Pieces of logs that are still on their way. */
   gaps: number
   malformed: number
-  examined: number
-  transcriptsWritten: number
-  titlesWritten: number
-  labelsWritten: number
-  analysesWritten: number
-  statesWritten: number
   audioFound: number
   audioMissing: number
   audioCopied: number

@@ -28,3 +28,16 @@ export interface LyricsExportStatus extends Record<NoteOutcome | 'failed', numbe
   /** Set when it was Notes that stopped it. */
   errorCode: Exclude<NotesAccessStatus, 'granted'> | null
 }
+
+export const NO_LYRICS_EXPORT: LyricsExportStatus = {
+  state: 'idle',
+  total: 0,
+  done: 0,
+  created: 0,
+  updated: 0,
+  unchanged: 0,
+  failed: 0,
+  soundless: [],
+  error: null,
+  errorCode: null,
+}

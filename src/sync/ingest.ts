@@ -23,6 +23,7 @@ import { withTransaction } from '../database/transaction.ts'
 import { getShownTranscriptsByIds } from '../database/transcripts.ts'
 import { clearUserTranscript } from '../database/userTranscripts.ts'
 import { nameTombstoneFor } from '../database/visibility.ts'
+import type { IngestCounts } from '../shared/containerSync.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import { tombstonesApplyTo } from '../shared/sourceIds.ts'
 import type { LifecycleState, SyncOp } from '../shared/syncOp.ts'
@@ -40,14 +41,7 @@ import {
   wordsVerdict,
 } from './verdicts.ts'
 
-/** Of one pass. What was here already counts as written. */
-export interface IngestResult {
-  examined: number
-  transcriptsWritten: number
-  titlesWritten: number
-  labelsWritten: number
-  analysesWritten: number
-  statesWritten: number
+export interface IngestResult extends IngestCounts {
   /** The ids of recordings of which the user's own title or words stayed. */
   preservedLocalEdits: string[]
   /** The same of what a machine here made later than the others did. */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
-import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { type LyricsExportStatus, NO_LYRICS_EXPORT } from '#shared/notesExport.ts'
 import { fetchLyricsExport, requestLyricsExport } from '../../data/api/appleNotes.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { usePoll } from '../../lib/usePoll.ts'
@@ -9,19 +9,6 @@ import { lyricsExportLine } from './lyricsExport.ts'
 import { Outcome } from './Outcome.tsx'
 
 const LYRICS_EXPORT_POLL_MS = 1000
-
-const failedWith = (error: string): LyricsExportStatus => ({
-  state: 'failed',
-  total: 0,
-  done: 0,
-  created: 0,
-  updated: 0,
-  unchanged: 0,
-  failed: 0,
-  soundless: [],
-  error,
-  errorCode: null,
-})
 
 /** An export runs whose end nobody has seen yet: Settings may be left before. */
 let isAwaited = false
@@ -42,7 +29,9 @@ export function LyricsExportPanel() {
   usePoll(async () => setStatus(await fetchLyricsExport()), LYRICS_EXPORT_POLL_MS, isRunning)
 
   const start = () =>
-    requestLyricsExport().then(setStatus, (reason) => setStatus(failedWith(errorMessage(reason))))
+    requestLyricsExport().then(setStatus, (reason) =>
+      setStatus({ ...NO_LYRICS_EXPORT, state: 'failed', error: errorMessage(reason) }),
+    )
 
   return (
     <div

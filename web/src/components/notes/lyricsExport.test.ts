@@ -1,18 +1,12 @@
 import { expect, test } from 'vitest'
-import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { type LyricsExportStatus, NO_LYRICS_EXPORT } from '#shared/notesExport.ts'
 import { lyricsExportLine } from './lyricsExport.ts'
 
 const status = (known: Partial<LyricsExportStatus>): LyricsExportStatus => ({
+  ...NO_LYRICS_EXPORT,
   state: 'done',
   total: 12,
   done: 12,
-  created: 0,
-  updated: 0,
-  unchanged: 0,
-  failed: 0,
-  soundless: [],
-  error: null,
-  errorCode: null,
   ...known,
 })
 
