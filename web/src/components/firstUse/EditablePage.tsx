@@ -44,7 +44,7 @@ export function EditablePage({ section, children, controls, ...options }: Editab
       {/* It stays while its words are edited: a control may hold the user's choice. */}
       <div hidden={editor !== null}>
         {cancelled}
-        {/* biome-ignore lint/a11y: the button under it does the same */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the button under it does the same */}
         <div
           title={open ? 'Click the words to edit the page' : undefined}
           className={mergeClassNames(
