@@ -83,7 +83,8 @@ test('lists the audio at any depth and nothing else, and hashes it once', async 
   expect(await pathsOf(source(), 2)).toEqual(expected.slice(0, 2))
   expect(await pathsOf(source())).toEqual(expected)
   expect(await pathsOf(source())).toEqual(expected)
-  expect(hashed).toEqual(expected.map((name) => join(folder, name)))
+  // Several files are read at once, so any of them may come first.
+  expect(hashed.toSorted()).toEqual(expected.map((name) => join(folder, name)))
   expect((await source().inspect()).notes).toEqual([`Import folder at ${folder}`, '3 audio file(s) found.'])
 })
 
