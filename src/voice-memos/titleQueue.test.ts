@@ -59,10 +59,11 @@ function useVoiceMemos() {
     for (;;) {
       Object.assign(seen, getTitleSyncStatusMap())
       if (isOver()) return seen
-      const isHanging = existsSync(file('hanging'))
-      rmSync(file('hanging'), { force: true })
-      if (isHanging) vi.advanceTimersByTime(HANGING_MS)
-      else if (countChildren() <= idle) vi.advanceTimersByTime(500)
+      if (existsSync(file('hanging'))) {
+        // Only what was seen: a command that says so just now would hang for good.
+        rmSync(file('hanging'))
+        vi.advanceTimersByTime(HANGING_MS)
+      } else if (countChildren() <= idle) vi.advanceTimersByTime(500)
       await pause()
     }
   }
