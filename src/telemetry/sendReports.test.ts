@@ -38,12 +38,12 @@ beforeEach(async () => {
 /** One take that tells of its singer wherever it can. */
 function privateLibrary() {
   const index = openTestIndex()
-  storeSungTake(index, 'quay', ['Ada waits at the quay'])
-  updateUserTitle(index, 'quay', "Ada's quay")
-  setRecordingLabels(index, [{ sourceId: 'quay', tags: ['Keepers', 'Ada'], note: 'for Ada' }])
+  storeSungTake(index, 'quay', ['Ruth waits at the quay'])
+  updateUserTitle(index, 'quay', "Ruth's quay")
+  setRecordingLabels(index, [{ sourceId: 'quay', tags: ['Keepers', 'Ruth'], note: 'for Ruth' }])
   const recording = recordingOf('quay', {
-    title: "Ada's quay",
-    resolvedBackupPath: '/Users/ada/quay.m4a',
+    title: "Ruth's quay",
+    resolvedBackupPath: '/Users/ruth/quay.m4a',
     rawMetadata: { place: 'Quay' },
   })
   return {
@@ -80,7 +80,7 @@ test('what setup held goes with the choice and not before, and tells nothing of 
   const bodies = watchReports()
   const reportAll = () => Promise.all([sendFunnelNow(), flushTelemetryIfNeeded(library)])
   noteSetupScreenShown('models')
-  countFunnelError('models', "Can't write /Users/ada/models")
+  countFunnelError('models', "Can't write /Users/ruth/models")
   incrementTelemetryCounter('trashActions', 2)
   onTestFinished(startFunnelWatch(library))
   await expect.poll(() => readFunnelState().steps).toHaveProperty(['keep.first'])
@@ -90,7 +90,8 @@ test('what setup held goes with the choice and not before, and tells nothing of 
   noteSetupComplete()
   await recordAnalyticsChoice(library)
   expect(bodies).toHaveLength(2)
-  expect(bodies.join()).not.toMatch(/ada|quay|users/i)
+  // A name with letters past f, which no random id can hold.
+  expect(bodies.join()).not.toMatch(/ruth|quay|users/i)
   expect(await days()).toEqual([
     expect.objectContaining({
       snapshot: expect.objectContaining({ recordingCount: 1, titlesEdited: 1 }),
