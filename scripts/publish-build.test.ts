@@ -2,8 +2,9 @@ import { execFileSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
+import { MODEL_FILES } from '../src/shared/buildSettings.ts'
 import { useStandIns } from '../test/standIns.ts'
 import { type BuildManifestEntry, main, readDotEnv } from './publish-build.ts'
 
@@ -16,6 +17,10 @@ const PACKAGING = [
   "printf 'Notarized Developer ID' > release/mac-arm64/PelluCrane.app/signature",
   'touch release/mac-arm64/PelluCrane.app/Contents/CodeResources',
 ].join(' && ')
+
+beforeEach(() => {
+  MODEL_FILES.titleModelSha256 = 'a'.repeat(64)
+})
 
 /** A checkout to publish from, and the store it publishes to. */
 function useCheckout({ scripts = { 'app:dist': PACKAGING } }: { scripts?: Record<string, string> } = {}) {
@@ -150,6 +155,8 @@ test('a publication that is not wholly told does not begin', async () => {
   await expect(publish('--app', 'constructor')).rejects.toThrow('--app must be music or pro')
   await expect(publish('--commit', '--notes')).rejects.toThrow('git found no commit "--notes"')
   await expect(publish()).rejects.toThrow('npm run app:dist failed')
+  MODEL_FILES.titleModelSha256 = ''
+  await expect(publish()).rejects.toThrow('no digest for the title model')
   expect(existsSync(stored(''))).toBe(false)
 })
 

@@ -8,6 +8,7 @@ import { repoRoot } from '../src/filesystem/repoRoot.ts'
 import { sha256File as sha256Of } from '../src/filesystem/sha256File.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
 import { runChild } from '../src/runtime/runChild.ts'
+import { MODEL_FILES } from '../src/shared/buildSettings.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { isRecord } from '../src/shared/isRecord.ts'
 
@@ -164,6 +165,11 @@ function readPackage(root: string) {
 export async function main(args: readonly string[] = process.argv.slice(2), root = ROOT) {
   const app = optionIn(args, '--app') ?? 'music'
   if (app !== 'music' && app !== 'pro') throw new Error(`--app must be music or pro, not "${app}"`)
+  if (!MODEL_FILES.titleModelSha256) {
+    throw new Error(
+      'src/shared/buildSettings.ts has no digest for the title model, without which no new Mac gets through setup; not uploading',
+    )
+  }
   const { version, minimumSystemVersion } = readPackage(root)
   const targets = publishTargets(app, version)
   const revision = optionIn(args, '--commit')
