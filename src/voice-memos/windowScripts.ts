@@ -128,7 +128,11 @@ on run argv
 			end try
 			delay 0.1
 			-- Whoever clicked another recording meanwhile has its title there.
-			if value of titleField is not findTitle then error "another recording was chosen instead of: " & findTitle
+			set shownTitle to findTitle
+			try
+				set shownTitle to value of titleField
+			end try
+			if shownTitle is not findTitle then error "another recording was chosen instead of: " & findTitle
 			try
 				set value of titleField to newTitle
 			end try
