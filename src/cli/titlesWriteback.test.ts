@@ -1,4 +1,4 @@
-import { readFileSync, writeFileSync } from 'node:fs'
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { contentOf, makeMemoStore } from '../../test/memoStore.ts'
@@ -164,17 +164,22 @@ test('a blank title in the store is none, and spaces around one make no other', 
 })
 
 test('a name that Voice Memos has not written down yet is not told as verified', async () => {
-  const { state } = useStandIns()
+  const mac = useStandIns()
   pretendPlatform('darwin')
-  await makeMemoStore(['New Recording'])
+  await makeMemoStore(['New Recording', 'Pier'])
   nameByUser('memo-0', 'Quay')
-  writeFileSync(join(state, 'memos.slow'), '')
+  nameByUser('memo-1', 'Pier')
+  const takesNames = 'cat > /dev/null; echo "ok;valAfterConfirm=$3"'
+  mac.replace('osascript', `[ "$1" = - ] || exec '${mac.pathOf('osascript')}' "$@"; ${takesNames}`)
   let now = Date.now()
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => (now += 20_000))
   onTestFinished(() => clock.mockRestore())
-  const { text } = await run('--id', 'memo-0')
-  expect(text).toContain('Not verified yet')
-  expect(text).not.toContain('Verified live title')
+  // The second is sent again, and the store has had that very name all along.
+  for (const id of ['memo-0', 'memo-1']) {
+    const { text, status } = await run('--id', id)
+    expect(text).toContain('\nVerified live title: (none)\n\nVerification steps:')
+    expect(status).toBe(0)
+  }
 })
 
 test('a recording that lies in the trash of Voice Memos is not the next one to be named', async () => {

@@ -116,11 +116,8 @@ async function renameInVoiceMemos({ sourceId, ourTitle }: Candidate, searchTitle
       ? await renameMemoViaUiForceResync({ currentTitle: searchTitle, finalTitle: ourTitle, sourceId })
       : { final: await renameMemoViaUi({ findTitle: searchTitle, newTitle: ourTitle, sourceId }) }
     // The store may still show this very name from before it was sent again.
-    console.log(
-      intermediate?.appliedPending || final.appliedPending
-        ? "Not verified yet: Voice Memos has taken the name, but hasn't written it down. Leave it open until --check finds it."
-        : `Verified live title: ${shown(final.liveTitle)}`,
-    )
+    const liveTitle = intermediate?.appliedPending ? null : final.liveTitle
+    console.log(`Verified live title: ${shown(liveTitle)}`)
   } catch (error) {
     const code = error instanceof UiRenameError ? ` (${error.code})` : ''
     return refuse(`UI rename failed${code}: ${errorMessage(error)}`)

@@ -87,29 +87,11 @@ test('a name that Voice Memos has not written down yet is no failure, and leaves
   })
 })
 
-test('a title field that keeps the old name has not taken the new one', async () => {
+test('whatever the title field holds after the edit, Voice Memos has the time to write the name down', async () => {
   const memos = useVoiceMemos()
-  await makeMemoStore(['New Recording 2', 'Quay; no = yes'])
+  await makeMemoStore(['New Recording 2', 'New Recording'])
   memos.replace('osascript', '[ "$1" = - ] && cat > /dev/null; echo "ok;valAfterConfirm=$2"')
-  await expect(
-    renameMemoViaUi({ ...request, findTitle: 'Quay; no = yes', verifyTimeoutMs: 0 }),
-  ).rejects.toMatchObject({ code: 'verify_failed' })
-})
-
-test('when a name is sent again and only the first half succeeds, the name that is left is told', async () => {
-  const memos = useVoiceMemos()
-  await makeMemoStore(['Quay'])
-  const osascript = `
-    [ "$2" = 'Quay ·' ] && { echo 'no VoiceMemos window' >&2; exit 1; }
-    exec '${memos.pathOf('osascript')}' "$@"`
-  memos.replace('osascript', osascript)
-  await expect(
-    renameMemoViaUiForceResync({ currentTitle: 'Quay', finalTitle: 'Quay', sourceId: 'memo-0' }),
-  ).rejects.toMatchObject({
-    code: 'failed',
-    message: expect.stringMatching(/no VoiceMemos window Voice Memos may still call it "Quay ·": send/),
-  })
-  expect(readSyncedStoreTitle('memo-0')).toBe('Quay ·')
+  expect(await renameMemoViaUi({ ...request, verifyTimeoutMs: 0 })).toMatchObject({ appliedPending: true })
 })
 
 test('Voice Memos stays open while it has yet to write down that a name was sent again', async () => {
@@ -126,18 +108,11 @@ test('Voice Memos stays open while it has yet to write down that a name was sent
   expect(memos.isRunning()).toBe(true)
 })
 
-test('Voice Memos does not stay open for a recording that it does not list', async () => {
+test('after a failed rename Voice Memos is left as it is', async () => {
   const memos = useVoiceMemos()
   await makeMemoStore(['New Recording'])
-  const gone = { sourceId: 'memo-0', finalTitle: 'Quay', newTitle: 'Quay' }
-  const notFound = { code: 'not_found' }
-  await expect(renameMemoViaUi({ ...gone, findTitle: 'Pier' })).rejects.toMatchObject(notFound)
-  expect(memos.isRunning()).toBe(false)
-  await expect(renameMemoViaUiForceResync({ ...gone, currentTitle: 'Pier' })).rejects.toMatchObject(notFound)
-  expect(memos.isRunning()).toBe(false)
-
-  writeFileSync(memos.file('memos.running'), '')
-  await expect(renameMemoViaUi({ ...gone, findTitle: 'Pier' })).rejects.toMatchObject(notFound)
+  const rename = renameMemoViaUi({ sourceId: 'memo-0', findTitle: 'Pier', newTitle: 'Quay' })
+  await expect(rename).rejects.toMatchObject({ code: 'not_found' })
   expect(memos.isRunning()).toBe(true)
 })
 

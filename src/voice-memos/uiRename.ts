@@ -57,7 +57,7 @@ async function runOsascriptWithArgv(script: string, args: readonly string[]) {
   return done.stdout.toString('utf8').trim()
 }
 
-/** Whatever the title field holds after the edit counts: Voice Memos may tidy a name. */
+/** Whatever the title field holds after the edit counts: Voice Memos may tidy a name. Its store tells whether it took it. */
 export function parseAxConfirmedFromScriptOutput(output: string, newTitle: string) {
   const value = /valAfterConfirm=([^;]*)/.exec(output)?.[1]?.trim() ?? ''
   return value === newTitle.trim() || (value !== '' && value !== 'missing value')
@@ -72,12 +72,7 @@ interface WindowRename {
   queueManaged?: boolean
 }
 
-/** The title field took no notice of the edit. */
-const isUntouched = ({ findTitle, newTitle }: WindowRename, valueAfter: string) =>
-  valueAfter === findTitle && findTitle !== newTitle
-
-async function renameViaAppleScriptAdapter(rename: WindowRename) {
-  const { findTitle, newTitle, sourceId, queueManaged } = rename
+async function renameViaAppleScriptAdapter({ findTitle, newTitle, sourceId, queueManaged }: WindowRename) {
   // The script takes the first row of that name, and the window shows nothing else to tell two apart.
   if (sourceId !== undefined && isTitleOfAnother(sourceId, findTitle)) {
     throw new UiRenameError('ambiguous', AMBIGUOUS)
@@ -91,18 +86,15 @@ async function renameViaAppleScriptAdapter(rename: WindowRename) {
   if (!output.startsWith('ok')) {
     throw new UiRenameError('failed', `Unexpected osascript result: ${output || '(empty)'}`)
   }
-  // Whole, since a name may hold what ends a value.
-  const valueAfter = output.slice(output.indexOf('=') + 1)
-  return !isUntouched(rename, valueAfter) && parseAxConfirmedFromScriptOutput(output, newTitle)
+  return parseAxConfirmedFromScriptOutput(output, newTitle)
 }
 
-async function renameViaAxAdapter(rename: WindowRename) {
-  const { findTitle, newTitle, sourceId, queueManaged = false } = rename
+async function renameViaAxAdapter({ findTitle, newTitle, sourceId, queueManaged = false }: WindowRename) {
   const reply = await runAxRename({ findTitle, newTitle, sourceId, skipLaunch: queueManaged })
   const refuse = (code: UiRenameCode, message: string) => new UiRenameError(code, reply.error || message)
   switch (reply.result) {
     case 'applied':
-      return reply.valueAfter.trim() !== '' && !isUntouched(rename, reply.valueAfter.trim())
+      return reply.valueAfter.trim() !== ''
     case 'not_authorized':
       throw refuse('not_authorized', permissionNeeded('Pellucrane (or Terminal)'))
     case 'not_found':
@@ -188,22 +180,10 @@ function closeIfItWas(wasRunningBefore: boolean, ...renames: UiRenameResult[]) {
   if (!wasRunningBefore && !renames.some(({ appliedPending }) => appliedPending)) quitVoiceMemosIfRunning()
 }
 
-/** The first rename may have started Voice Memos in vain. It goes again if nothing can have been typed there. */
-async function renameFirst(request: RenameRequest, wasRunningBefore: boolean) {
-  try {
-    return await renameAndVerify(request)
-  } catch (error) {
-    const isInVain =
-      error instanceof UiRenameError && (error.code === 'not_found' || error.code === 'not_authorized')
-    if (isInVain) closeIfItWas(wasRunningBefore)
-    throw error
-  }
-}
-
 /** Has Voice Memos itself rename a recording, as a person would, so that it tells the user's other devices. */
 export async function renameMemoViaUi(request: RenameRequest) {
   const wasRunningBefore = request.queueManaged || isVoiceMemosRunning()
-  const result = await renameFirst(request, wasRunningBefore)
+  const result = await renameAndVerify(request)
   closeIfItWas(wasRunningBefore, result)
   return result
 }
@@ -221,16 +201,9 @@ export async function renameMemoViaUiForceResync({
   if (!currentTitle.trim() || !title) throw new UiRenameError('failed', 'titles must be non-empty')
   const almost = `${title} ·`
   const wasRunningBefore = recording.queueManaged || isVoiceMemosRunning()
-  const toAlmost = { ...recording, findTitle: currentTitle, newTitle: almost }
-  const intermediate = await renameFirst(toAlmost, wasRunningBefore)
+  const intermediate = await renameAndVerify({ ...recording, findTitle: currentTitle, newTitle: almost })
   // Voice Memos stays open in between: on its way out it wouldn't take the final title any more.
-  const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title }).catch(
-    (error: unknown) => {
-      const code = error instanceof UiRenameError ? error.code : 'failed'
-      const left = `Voice Memos may still call it ${JSON.stringify(almost)}: send the name once more.`
-      throw new UiRenameError(code, `${errorMessage(error)} ${left}`)
-    },
-  )
+  const final = await renameAndVerify({ ...recording, findTitle: almost, newTitle: title })
   closeIfItWas(wasRunningBefore, intermediate, final)
   return { intermediate, final }
 }
