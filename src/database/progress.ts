@@ -44,13 +44,28 @@ export function withWords(index: ReadableIndex, sourceIds: ReadonlySet<string>) 
   return new Set([...sourceIds].filter((id) => heard.has(id)))
 }
 
+// The next two are asked before every recording. The rows hold whole texts, so the ids alone decide wherever they can.
+
 /** Recordings that went through the whole work once, well or badly. Only the user has them tried again. */
 export const listAttemptedSourceIds = (index: ReadableIndex) =>
   idSet(
     index,
     // One that the user named, and that was listened to but never written down, was cut off in between.
-    `SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)
-      WHERE NOT (analysis.status = 'ready' AND user_edited = 1 AND source_id NOT IN (SELECT source_id FROM transcripts))`,
+    `SELECT source_id FROM analysis
+      WHERE source_id IN (SELECT source_id FROM title_suggestions)
+        AND (source_id IN (SELECT source_id FROM transcripts) OR NOT EXISTS (
+          SELECT 1 FROM analysis AS heard JOIN title_suggestions USING (source_id)
+          WHERE source_id = analysis.source_id AND heard.status = 'ready' AND user_edited = 1))`,
+  )
+
+/** Recordings that lack only a title, which has to wait while there is no title model. */
+export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
+  idSet(
+    index,
+    `SELECT source_id FROM analysis
+      WHERE (source_id NOT IN (SELECT source_id FROM title_suggestions)
+          OR source_id IN (SELECT source_id FROM title_suggestions WHERE status = 'failed'))
+        AND EXISTS (SELECT 1 FROM transcripts WHERE source_id = analysis.source_id AND status = 'ready')`,
   )
 
 export interface Failure {
@@ -70,15 +85,6 @@ export const listFailures = (index: ReadableIndex) =>
        ) GROUP BY source_id ORDER BY failedAt, sourceId`,
     )
     .all()
-
-/** Recordings that lack only a title, which has to wait while there is no title model. */
-export const listAwaitingTitleSourceIds = (index: ReadableIndex) =>
-  idSet(
-    index,
-    `SELECT source_id FROM analysis JOIN transcripts USING (source_id)
-      WHERE transcripts.status = 'ready'
-        AND source_id NOT IN (SELECT source_id FROM title_suggestions WHERE status <> 'failed')`,
-  )
 
 const PROCESSED = `
   SELECT source_id FROM analysis JOIN title_suggestions USING (source_id)
