@@ -187,7 +187,7 @@ test('an import isn’t undone while words that were typed into it aren’t save
   expect(String(server.edits)).not.toContain('undo')
 })
 
-test('notes that become no tracks, as those imported in another window, are told', async () => {
+test('notes that all become no tracks, as those imported in another window, are told of and still listed', async () => {
   const { server } = await openNotesSettings()
   server.replies['POST notes-import/import'] = {
     batchId: 'batch',
@@ -206,7 +206,7 @@ test('notes that become no tracks, as those imported in another window, are told
   await userEvent.click(button('Import 2'))
   const line = 'Left out: 1 imported already, 1 without words below the title.'
   await expect.element(page.getByText(line, { exact: true })).toBeVisible()
-  await expect.element(button('Import 2')).not.toBeInTheDocument()
+  await expect.element(button('Import 2')).toBeVisible()
 })
 
 test.each(['stopped', 'failed'])('what a %s import hasn’t reached stays to be chosen', async (how) => {

@@ -113,13 +113,11 @@ export function useNotesImport() {
     }
 
     const stopped = next < total
-    if (batchId !== null) {
+    if (batchId !== null && done > 0) {
+      const batch = batchId
       const gone = new Set(wanted.slice(0, next))
       const left = candidates.filter(({ noteId }) => !gone.has(noteId))
       setReview(stopped ? { ...others, step, ticked, candidates: left } : null)
-    }
-    if (batchId !== null && done > 0) {
-      const batch = batchId
       pushUndoEntry({
         label: 'Import',
         inverse: [],
