@@ -219,12 +219,12 @@ test('what an import brings after it was taken back in its midst can be taken ba
   expect(undoImport(index, takes, batchId).removed).toEqual(imported)
 })
 
-test('an import of which everything is kept isn’t called undone', () => {
+test('an undo settles its import, though the user keeps everything', () => {
   const { index, takes } = openLibrary({ quay: 'Quay\nLow tide' })
   const { batchId, imported } = importNotes(index, takes, ['quay'])
   updateUserTranscript(index, imported[0] ?? '', [{ t: 0, text: 'High tide' }])
   expect(undoImport(index, takes, batchId)).toEqual({ removed: [], kept: imported })
-  expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: null, live: 0 }])
+  expect(listNoteImportBatches(index, 5)).toMatchObject([{ undoneAt: expect.any(String), live: 0 }])
 })
 
 test('a track that is being recorded on stays, one that the user deleted is no loss', () => {

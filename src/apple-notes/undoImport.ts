@@ -102,7 +102,7 @@ export function undoImport(
       settleNoteImport(index, noteId, going.has(sourceId) ? 'removed' : 'kept')
     }
     setRecordingStates(index, [...going], 'deleted')
-    if (going.size > 0) stampNoteImportUndone(index, batchId, now)
+    stampNoteImportUndone(index, batchId, now)
     const ids = rows.map(({ sourceId }) => sourceId)
     return { removed: ids.filter((id) => going.has(id)), kept: ids.filter((id) => !going.has(id)) }
   })
