@@ -146,11 +146,11 @@ test('thousands of notes are fetched, more than one command can name', async () 
 test('the audio of a note is saved once, also where Notes only tells where it lies', async () => {
   const logged = warnings()
   const { state, hold } = useNotes()
-  const content = join(state, 'a song, at 5%.m4a')
+  const content = join(state, "can't sleep, at 5%.m4a")
   writeFileSync(content, 'sound')
   const attachments = [
     { name: 'Voice.M4A', file: content },
-    { name: 'a song, at 5%.m4a', file: content, refuses: true },
+    { name: "can't sleep, at 5%.m4a", file: content, refuses: true },
     { name: '../out.m4a', file: content },
     { name: '..' },
     { name: 'cover.jpg', file: content },
@@ -161,11 +161,11 @@ test('the audio of a note is saved once, also where Notes only tells where it li
     { name: 'iCloud', folders: [{ name: 'Lyrics', notes: [writtenNote('n1', 'One', { attachments })] }] },
   ])
   const folder = join(state, 'mirror', "it's $(here)")
-  const names = ['Voice.M4A', 'a song, at 5%.m4a', 'wav']
+  const names = ['Voice.M4A', "can't sleep, at 5%.m4a", 'wav']
   const saved = await saveAudioAttachments('n1', folder)
   expect(saved).toEqual(names.map((name) => ({ name, path: join(folder, name), skipped: false })))
   expect(readdirSync(folder).sort()).toEqual(names.toSorted())
-  expect(readFileSync(join(folder, 'a song, at 5%.m4a'), 'utf8')).toBe('sound')
+  expect(readFileSync(join(folder, "can't sleep, at 5%.m4a"), 'utf8')).toBe('sound')
   expect(logged).toEqual([
     ['apple_notes.attachment_save_failed', { note: 'n1', error: expect.stringContaining('lost.wav') }],
   ])

@@ -168,12 +168,15 @@ function pellucraneRun([id]) {
 }
 `
 
-/** Notes won't write outside its own folder, and names the file it holds instead: as a URL, with more words behind it. */
+/**
+ * Notes won't write outside its own folder, and names the file it holds instead: as a URL, with more words behind it. An
+ * apostrophe within it belongs to the file's name.
+ */
 export function sourcePathFromSaveError(message: string) {
-  const [url] = /file:\/\/[^\s"']+/.exec(message) ?? []
+  const [url] = /file:\/\/[^\s"]+/.exec(message) ?? []
   if (!url) return null
   try {
-    return decodeURIComponent(url.replace(/[,;.)}\]]+$/, '').replace(/^file:\/\/(localhost)?/, ''))
+    return decodeURIComponent(url.replace(/[',;.)}\]]+$/, '').replace(/^file:\/\/(localhost)?/, ''))
   } catch {
     return null
   }
