@@ -159,7 +159,7 @@ test('a take whose words are saved, cleared or brought back is compared with the
 })
 
 test('a new title is written into the app’s version, unless the user typed one meanwhile', async () => {
-  const { note } = await useServerWithNotes()
+  const { note, hold, send } = await useServerWithNotes()
   expect(await note('POST', '/retitle')).toMatchObject({ status: 409 })
   let meanwhile = async () => {}
   const asked: string[] = []
@@ -188,6 +188,9 @@ test('a new title is written into the app’s version, unless the user typed one
   expect(await note('POST', '/retitle')).toMatchObject({ changed: false, note: machine })
   meanwhile = async () => void (await note('POST', '/edit', { title: 'Mine' }))
   expect(await note('POST', '/retitle')).toMatchObject({ title, changed: false, note: { title: 'Mine' } })
+  hold([{ name: 'iCloud', folders: [{ name: 'Lyrics' }] }])
+  await send('POST', '/api/apple-notes/sync')
+  expect(await note('POST', '/retitle')).toMatchObject({ status: 404, error: 'Note not found' })
   await unloadLocalTitleModel()
 })
 

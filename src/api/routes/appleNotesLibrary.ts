@@ -145,7 +145,7 @@ const edit = answerNotesFailures(async ({ server, request, response, params: { i
 /** A working version itself, or in a note's place its newest one. */
 function noteToRetitle(index: ReadableIndex, id: string) {
   const note = getAppleNote(index, id)
-  return note?.derivedFromNoteId ? note : (getAppleNoteCopy(index, id) ?? note)
+  return note && !note.derivedFromNoteId ? (getAppleNoteCopy(index, id) ?? note) : note
 }
 
 const retitle = answerNotesFailures(async ({ server, response, params: { id = '' } }) => {
