@@ -11,6 +11,7 @@ import {
 } from '../voice-memos/syncedStore.ts'
 import { CompositeSource } from './compositeSource.ts'
 import { AppleNotesSource } from './sources/appleNotesAudio.ts'
+import type { hashFileContents } from './sources/audioFiles.ts'
 import { ContainerSource } from './sources/containerSource.ts'
 import { ImportFolderSource } from './sources/importFolder.ts'
 import { SnippetSource } from './sources/snippetSource.ts'
@@ -21,6 +22,7 @@ export interface SourceOptions {
   syncedStoreDir?: string
   importFolderPath?: string | null
   idCachePath?: string
+  hashFile?: typeof hashFileContents
   appleNotesFolder?: string | null
   appleNotesSyncEnabled?: boolean | null
   syncContainerEnabled?: boolean | null
@@ -56,7 +58,7 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
     synced: syncedStoreExists(storeDir) ? new SyncedStoreSource(storeDir) : null,
     imported:
       importFolderPath && existsSync(importFolderPath)
-        ? new ImportFolderSource(importFolderPath, options.idCachePath)
+        ? new ImportFolderSource(importFolderPath, options.idCachePath, options.hashFile)
         : null,
     appleNotes: appleNotesActive ? new AppleNotesSource() : null,
     container:

@@ -21,6 +21,9 @@ export class PassProgress {
     this.update({ phase, ...NOTHING_COUNTED, ...counts })
   }
 
+  /** For work without figures: whoever waits ends a pass that nothing is heard of. */
+  goesOn = () => this.update({})
+
   update(counts: Partial<PassProgressState>) {
     this.#state = { ...this.#state, ...counts }
     this.#report?.(this.#state)

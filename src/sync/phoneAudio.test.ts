@@ -56,12 +56,14 @@ test('what the phone alone has is copied once, and again when the copy is not wh
       ingestPhoneAudio(root, records, { selfDeviceId: MAC, onProgress: (report) => progress.push(report) })
 
     expect(copy()).toEqual({ ...NONE, copied: 2 })
-    expect(progress.map(({ filesDone, bytesDone }) => [filesDone, bytesDone])).toEqual([
-      [0, 0],
-      [1, 10],
-      [2, 16],
+    // What is to be copied is worked out first, and each file that's read for it is heard of.
+    expect(progress.map((report) => Object.values(report))).toEqual([
+      [0, 0, 0, 0],
+      [0, 0, 0, 0],
+      [0, 2, 0, 16],
+      [1, 2, 10, 16],
+      [2, 2, 16, 16],
     ])
-    expect(progress[0]).toMatchObject({ filesTotal: 2, bytesTotal: 16 })
     expect([held('phone-a.m4a'), held('phone-b.m4a')]).toEqual(['first song', 'second'])
     expect(JSON.parse(held('phone-a.meta.json'))).toMatchObject({
       sourceId: 'phone:a',

@@ -96,6 +96,8 @@ export function ingestPhoneAudio(
   const reader = new ContainerReader(root)
   const findAudio = containerAudioFinder(root)
   const masters: Master[] = []
+  const progress = { filesDone: 0, filesTotal: 0, bytesDone: 0, bytesTotal: 0 }
+  const report = () => onProgress?.({ ...progress })
   for (const record of records) {
     const { sourceId, createdByDeviceId: ownerDeviceId } = record
     if (!isVisibleMerged(record) || ownerDeviceId === null || ownerDeviceId === selfDeviceId) continue
@@ -103,6 +105,8 @@ export function ingestPhoneAudio(
     const sidecar = reader.readRecord(
       reader.paths.relativeFromRoot(reader.paths.audioMeta(ownerDeviceId, sourceId)),
     )
+    // iCloud may deliver thousands of these one by one.
+    report()
     if (sidecar?.evictable !== false) continue
     const path = findAudio(ownerDeviceId, sourceId)
     const sizeBytes = path === null ? null : fileSize(path)
@@ -115,19 +119,15 @@ export function ingestPhoneAudio(
     }
   }
 
-  const progress = {
-    filesDone: 0,
-    filesTotal: masters.length,
-    bytesDone: 0,
-    bytesTotal: masters.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0),
-  }
-  onProgress?.({ ...progress })
+  progress.filesTotal = masters.length
+  progress.bytesTotal = masters.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0)
+  report()
   removeLeftovers(masters)
   for (const master of masters) {
     result[copyMaster(master)]++
     progress.filesDone++
     progress.bytesDone += master.sizeBytes
-    onProgress?.({ ...progress })
+    report()
   }
   return result
 }

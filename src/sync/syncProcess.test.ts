@@ -1,8 +1,11 @@
-import { mkdirSync } from 'node:fs'
+import { execFileSync } from 'node:child_process'
+import { EventEmitter } from 'node:events'
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { forkHelper } from '../runtime/forkHelper.ts'
+import { readSyncProgress } from './containerStatus.ts'
 import { requestContainerSync, setSyncRunner } from './syncCoordinator.ts'
 import { SYNC_WORKER_ICLOUD_ENV } from './syncWorkerProtocol.ts'
 import { createUtilityProcessSyncRunner } from './utilitySyncRunner.ts'
@@ -37,4 +40,47 @@ test('a pass whose process is stopped has failed', async () => {
   const pass = requestContainerSync('startup')
   runner.stop?.()
   await expect(pass).rejects.toThrow('Sync process exited (code 137) before reporting a result')
+})
+
+test('a pass that waits for a file that never comes is ended and has failed, and the next one runs', async () => {
+  const root = join(iCloud, 'Documents')
+  const ops = join(root, 'devices', 'phone', 'ops')
+  mkdirSync(ops, { recursive: true })
+  onTestFinished(() => rmSync(join(root, 'devices'), { recursive: true }))
+  // Whoever reads it waits for somebody to write, as for iCloud.
+  const chunk = join(ops, '0000000000000001.ndjson')
+  execFileSync('mkfifo', [chunk])
+  writeFileSync(join(ops, '..', 'info.json'), '{}')
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+
+  syncBeside(iCloud)
+  const pass = requestContainerSync('startup')
+  const failed = expect(pass).rejects.toThrow('Nothing more came from the shared folder for 30 minutes')
+  requestContainerSync('safety_poll')
+  await expect.poll(() => readSyncProgress().progress).toMatchObject({ phase: 'reading', filesTotal: 1 })
+  rmSync(chunk)
+  vi.advanceTimersByTime(30 * 60_000)
+  await failed
+  expect(readSyncProgress().lastError).toMatchObject({ trigger: 'startup' })
+  await expect
+    .poll(readSyncProgress)
+    .toMatchObject({ lastPass: { trigger: 'safety_poll', root }, lastError: null })
+})
+
+test('a pass that something is heard of now and then may take days', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const process = Object.assign(new EventEmitter(), { postMessage: () => {}, kill: vi.fn() })
+  const runner = createUtilityProcessSyncRunner({ fork: () => process })
+  const pass = runner.run('startup', () => {})
+  for (let told = 0; told < 100; told++) {
+    vi.advanceTimersByTime(29 * 60_000)
+    process.emit('message', { type: 'progress', progress: {} })
+  }
+  process.emit('message', { type: 'done', pass: {} })
+  process.emit('exit', 0)
+  expect(await pass).toEqual({ pass: {} })
+  vi.advanceTimersByTime(31 * 60_000)
+  expect(process.kill).not.toHaveBeenCalled()
 })

@@ -82,7 +82,7 @@ async function passOver(
 ): Promise<ContainerPass> {
   const { root, deviceId, progress } = pass
   const startedAt = performance.now()
-  const telling = tells ? { ...pass, takes: (await listLibrary()).map(takeOf) } : null
+  const telling = tells ? { ...pass, takes: (await listLibrary(progress.goesOn)).map(takeOf) } : null
   const told = telling && (await tellNews(telling))
 
   const folderMark = markOfFolder(root, deviceId)

@@ -72,7 +72,7 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
 
   progress.phase('writing', { recordings: records.length })
   const deletions = withIndex((index) => listNewDeletions(index, records))
-  const listed = deletions.length ? (await listLibrary()).filter(isFromThisMac) : []
+  const listed = deletions.length ? (await listLibrary(progress.goesOn)).filter(isFromThisMac) : []
   const localRecords = new Map(listed.map((record) => [record.sourceId, record]))
   const ingest = withIndex((index) =>
     ingestMergedRecordings(index, records, { selfDeviceId, ops, before, force, localRecords }),

@@ -1,8 +1,6 @@
-import type { MonotonicClock } from '../container/clock.ts'
 import { listAnnouncedSourceIds } from '../database/outbox.ts'
 import { listRequestedSourceIdsForSupply } from '../database/processingRequests.ts'
 import { listProcessedSourceIds } from '../database/progress.ts'
-import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { backfillOutbox, backfillTranscripts } from './announce.ts'
@@ -12,14 +10,11 @@ import { publishOutbox } from './publish.ts'
 import { holdPublisherLock } from './publisherLock.ts'
 import { ingestProcessingRequests } from './requests.ts'
 import { type SupplyProgress, supplyAudio } from './supplyAudio.ts'
+import type { PassInHand } from './takeInNews.ts'
 
 /** A pass that tells the other devices of this Mac's library. */
-interface TellingPass {
-  root: string
-  deviceId: string
-  clock: MonotonicClock
+interface TellingPass extends PassInHand {
   takes: readonly BackfillTake[]
-  withIndex: WithIndex
 }
 
 /** What can't be told now stays owed, and never keeps a pass from bringing what the others tell. */
@@ -33,13 +28,12 @@ async function attempt<Result>(warning: string, step: () => Result | Promise<Res
 }
 
 /** The phone keeps masters of its own of these. One that isn't encoded yet has to wait. */
-const supplyNewRecordings = ({ root, deviceId, takes, withIndex }: TellingPass) => {
+const supplyNewRecordings = ({ root, deviceId, takes, progress, withIndex }: TellingPass) => {
   const recordings = takes.filter((take) => isNewRecording(take) && take.audioPath?.endsWith('.m4a'))
   const unbounded = { fileLimit: Number.POSITIVE_INFINITY, byteLimit: Number.POSITIVE_INFINITY }
   if (!recordings.length) return null
-  return withIndex((index) =>
-    supplyAudio({ root, deviceId, index, takes: recordings, ...unbounded, evictable: false }),
-  )
+  const options = { ...unbounded, evictable: false, onProgress: progress.goesOn }
+  return withIndex((index) => supplyAudio({ root, deviceId, index, takes: recordings, ...options }))
 }
 
 async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass) {

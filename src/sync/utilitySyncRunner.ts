@@ -2,9 +2,30 @@ import type { HelperProcess } from '../runtime/forkHelper.ts'
 import type { SyncRunner } from './syncCoordinator.ts'
 import { isSyncWorkerMessage, type SyncWorkerOrder } from './syncWorkerProtocol.ts'
 
+const MINUTE_MS = 60_000
+/** Over a slow line a long recording takes that long, and the process can't say a word meanwhile. */
+const SILENT_MINUTES = 30
+const HELD_UP = `Nothing more came from the shared folder for ${SILENT_MINUTES} minutes, so this pass was ended. The next one tries again.`
+
+/** Calls back once nothing was heard for too long, however long the whole takes. */
+function listenForSilence(onSilence: () => void) {
+  let silentMinutes = 0
+  // Counted one by one: none of them passes while the Mac sleeps, and the work goes on when it wakes.
+  const timer = setInterval(() => {
+    silentMinutes++
+    if (silentMinutes === SILENT_MINUTES) onSilence()
+  }, MINUTE_MS)
+  return {
+    hear() {
+      silentMinutes = 0
+    },
+    stop: () => clearInterval(timer),
+  }
+}
+
 /**
  * Runs each pass in a new process. Reading a file that iCloud has yet to deliver holds a process up for as long as that takes,
- * which must never be the one with the window, nor the one of the next pass.
+ * which must never be the one with the window, nor the one of the next pass. One that iCloud never delivers costs that pass.
  */
 export function createUtilityProcessSyncRunner({ fork }: { fork: () => HelperProcess }): SyncRunner {
   let current: HelperProcess | null = null
@@ -14,17 +35,23 @@ export function createUtilityProcessSyncRunner({ fork }: { fork: () => HelperPro
       current = child
       try {
         return await new Promise((resolve, reject) => {
+          const silence = listenForSilence(() => {
+            reject(new Error(HELD_UP))
+            child.kill()
+          })
           child.on('message', (message) => {
             if (!isSyncWorkerMessage(message)) return
+            silence.hear()
             if (message.type === 'progress') {
               // One that comes late would look like a pass that never ends.
               if (current === child) onProgress(message.progress)
             } else if (message.type === 'done') resolve({ pass: message.pass })
             else reject(new Error(message.message))
           })
-          child.on('exit', (code) =>
-            reject(new Error(`Sync process exited (code ${code}) before reporting a result`)),
-          )
+          child.on('exit', (code) => {
+            silence.stop()
+            reject(new Error(`Sync process exited (code ${code}) before reporting a result`))
+          })
           child.postMessage({ type: 'run', trigger } satisfies SyncWorkerOrder)
         })
       } finally {
