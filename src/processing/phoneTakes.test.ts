@@ -12,6 +12,7 @@ import { listPhoneTranscribedIds } from '../database/phoneTranscriptions.ts'
 import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { clearUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
+import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
@@ -19,7 +20,7 @@ import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import { runContainerIngest } from '../sync/syncRun.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
-import { selectPhoneTakesToTranscribe, settle } from './phoneTakes.ts'
+import { selectPhoneTakesToTranscribe, settle, transcribePhoneTakes } from './phoneTakes.ts'
 import { processPendingWithGrouping } from './processPending.ts'
 
 afterEach(() => {
@@ -120,6 +121,19 @@ test('words that the user types or clears while this Mac listens stay so', () =>
   expect(settle(index, 'phone:a', BEFORE, true)).toBe('no_words')
   expect(getTranscript(index, 'phone:a')).toBeNull()
   expect(listOutboxOps(index)).toEqual([])
+})
+
+test('words that the user types while the sound is looked for stay as well', async () => {
+  await makeMemoLibrary(['memo'])
+  const { source } = buildCompositeSource()
+  const library = (await source.listRecordings()).map((memo) => ({ ...memo, sourceId: 'phone:a' }))
+  withIndex((index) => upsertSyncedTranscript(index, BEFORE))
+  source.resolveAudio = async ({ resolvedBackupPath }) => {
+    withIndex((index) => updateUserTranscript(index, 'phone:a', [{ t: 0, text: 'my river' }]))
+    return resolvedBackupPath
+  }
+  expect(await transcribePhoneTakes({ source, library }, undefined)).toMatchObject({ published: 0, left: 0 })
+  expect(withIndex((index) => getTranscript(index, 'phone:a'))?.text).toBe('my river')
 })
 
 test('the newest is worked on first, and only what is here, untried and in nobody’s own words', () => {

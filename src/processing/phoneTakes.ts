@@ -124,9 +124,10 @@ export async function transcribePhoneTakes(
     if (control?.shouldStop() || control?.isAwaited?.() || !whisperPresent()) break
     result.left--
     const { sourceId } = take
-    const before = withIndex((index) => getTranscript(index, sourceId))
     // Its file may have moved or gone since the library was listed.
     const resolvedBackupPath = await source.resolveAudio(take)
+    // Read last: an edit made while the file is looked for would pass for older words, which give way.
+    const before = withIndex((index) => getTranscript(index, sourceId))
     if (before?.userEdited || !resolvedBackupPath) continue
     const hasThrown = await hearAnew({ ...take, resolvedBackupPath }, withIndex)
     const outcome = withIndex((index) => settle(index, sourceId, before, hasThrown))
