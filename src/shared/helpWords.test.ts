@@ -35,6 +35,7 @@ test.each([
   [{ pages }, 'no pages or sections'],
   [{ pages: { ...pages, more: pages.notebook }, sections }, 'not this version’s pages'],
   [{ pages, sections: { rows: sections.rows } }, 'not this version’s sections'],
+  [{ pages, sections: { 'empty\nrows': sections.rows } }, 'not this version’s sections'],
   [{ pages: { notebook: { ...pages.notebook, more: '' } }, sections }, 'page notebook is not text'],
   [{ pages: { notebook: { title: 'x'.repeat(4001), intro: '' } }, sections }, 'page notebook is not text'],
   [withRows({ heading: 1 }), 'section rows is not text'],

@@ -35,8 +35,8 @@ const isTexts = (value: unknown) => Array.isArray(value) && value.every(isText)
 const hasOnly = (value: unknown, ...keys: string[]): value is Record<string, unknown> =>
   isRecord(value) && Object.keys(value).every((key) => keys.includes(key))
 
-const sameKeys = (one: object, other: object) =>
-  Object.keys(one).sort().join('\n') === Object.keys(other).sort().join('\n')
+const keysOf = (value: object) => JSON.stringify(Object.keys(value).sort())
+const sameKeys = (one: object, other: object) => keysOf(one) === keysOf(other)
 
 function sectionFault(id: string, section: unknown) {
   if (!hasOnly(section, 'heading', 'body', 'items') || !isText(section.heading)) {
