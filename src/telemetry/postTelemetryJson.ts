@@ -1,5 +1,5 @@
 import { askControlPlane } from '../share/askControlPlane.ts'
-import { refusalOf } from '../share/reach.ts'
+import { textOr } from '../shared/textOr.ts'
 import { telemetryMaySend } from './consent.ts'
 import { noteReportTime, readTelemetryState } from './counters.ts'
 
@@ -15,10 +15,10 @@ export function reportTime() {
 
 /** Resolves once the control plane has taken the report, and rejects when it hasn't. */
 export async function postTelemetryJson(path: string, report: { sentAt: string }, appVersion: string) {
-  const answer = await askControlPlane('POST', path, report, {
+  const { ok, status, fields } = await askControlPlane('POST', path, report, {
     headers: { 'x-app-version': appVersion },
     isStillWanted: telemetryMaySend,
   })
-  if (!answer.ok) throw new Error(refusalOf(answer, 'Telemetry upload failed'))
+  if (!ok) throw new Error(textOr(fields.error, '') || `Telemetry upload failed (${status})`)
   noteReportTime(report.sentAt)
 }
