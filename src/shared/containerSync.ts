@@ -47,6 +47,8 @@ export interface ContainerPassRecord extends IngestCounts {
   preservedLocalEdits: number
   withheldUntrustedTitles: number
   tombstonedMacRecords: number
+  /** Why the other devices weren't told everything, which costs the rest of the pass nothing; null when they were. */
+  publishError: string | null
 }
 
 export interface ContainerPassError {
@@ -59,7 +61,7 @@ export interface ContainerPassError {
 export interface SyncProgress {
   progress: PassProgressState | null
   lastPass: ContainerPassRecord | null
-  /** Null again once a pass has gone well. */
+  /** Null again once a pass has gone well, what it had to tell included. */
   lastError: ContainerPassError | null
 }
 

@@ -24,13 +24,17 @@ let lastPass: ContainerPassRecord | null = null
 let lastError: ContainerPassError | null = null
 let progress: PassProgressState | null = null
 
+export function recordContainerError(trigger: SyncTrigger, error: unknown) {
+  lastError = { at: new Date().toISOString(), trigger, message: errorMessage(error) }
+}
+
 export function recordContainerPass(pass: ContainerPassRecord) {
   lastPass = pass
   lastError = null
-}
-
-export function recordContainerError(trigger: SyncTrigger, error: unknown) {
-  lastError = { at: new Date().toISOString(), trigger, message: errorMessage(error) }
+  // It may go on like that pass after pass, and what was changed here would never reach the phone.
+  if (pass.publishError !== null) {
+    recordContainerError(pass.trigger, `The other devices could not be told everything: ${pass.publishError}`)
+  }
 }
 
 /** Of the pass in hand; null when none is. */

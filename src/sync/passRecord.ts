@@ -28,4 +28,5 @@ export const summarizeContainerPass = (
   preservedLocalEdits: report?.ingest.preservedLocalEdits.length ?? 0,
   withheldUntrustedTitles: report?.ingest.withheldUntrustedTitles.length ?? 0,
   tombstonedMacRecords: report?.ingest.tombstonedMacRecords.length ?? 0,
+  publishError: null,
 })

@@ -24,6 +24,7 @@ import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/p
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import { readSyncProgress } from './containerStatus.ts'
 import { requestContainerSync } from './syncCoordinator.ts'
 import { runContainerIngest } from './syncRun.ts'
 
@@ -262,6 +263,30 @@ test('who asks for a pass is told how it went, not all that was read', async () 
   phone.exchange()
   folder.settle()
   expect(Object.keys(await requestContainerSync('startup'))).toEqual(['pass'])
+})
+
+test('a pass that can’t tell what was changed here says so until one can, and brings the phone’s news all the same', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  await sync()
+  setNote('by Mac')
+  phone.write('phone:a', 'tag.add', { tag: 'Keepers' })
+  phone.exchange()
+  folder.settle()
+  const folderOfThisMac = new ContainerPaths(root).deviceDir(syncDeviceId())
+  writeFileSync(folderOfThisMac, '')
+  for (const labelsWritten of [1, 1]) {
+    expect(await requestContainerSync('startup')).toMatchObject({ pass: { labelsWritten } })
+    expect(readSyncProgress().lastError).toEqual({
+      at: expect.any(String),
+      trigger: 'startup',
+      message: expect.stringMatching(/^The other devices could not be told everything: .+/),
+    })
+  }
+  rmSync(folderOfThisMac)
+  await requestContainerSync('startup')
+  expect(readSyncProgress().lastError).toBeNull()
+  await sync()
+  expect(phone.library().get('phone:a')?.note.value).toBe('by Mac')
 })
 
 test('passes of two processes take turns', async () => {

@@ -82,7 +82,10 @@ async function passOver(
 ): Promise<ContainerPass> {
   const { root, deviceId, progress } = pass
   const startedAt = performance.now()
-  const telling = tells ? { ...pass, takes: (await listLibrary(progress.goesOn)).map(takeOf) } : null
+  const failures: string[] = []
+  const telling = tells
+    ? { ...pass, takes: (await listLibrary(progress.goesOn)).map(takeOf), failures }
+    : null
   const told = telling && (await tellNews(telling))
 
   const folderMark = markOfFolder(root, deviceId)
@@ -99,7 +102,11 @@ async function passOver(
   // Last, so that nobody reads of a recording whose rows or sound aren't there yet.
   progress.phase('finishing')
   if (report) writePassSnapshot(report, deviceId)
-  const record = summarizeContainerPass(report, trigger, performance.now() - startedAt)
+  const publishError = failures[0] ?? null
+  const record = {
+    ...summarizeContainerPass(report, trigger, performance.now() - startedAt),
+    publishError,
+  }
   if (report) {
     logPass(report, sent)
     if (!report.audioCopy.failed) noteLastPass(folderMark, record)
@@ -107,7 +114,7 @@ async function passOver(
   }
   logger.info('sync.nothing_new', { root, ...sent })
   const { at, durationMs } = record
-  return { pass: { ...record, ...last, at, trigger, durationMs, audioCopied: 0 }, report }
+  return { pass: { ...record, ...last, at, trigger, durationMs, audioCopied: 0, publishError }, report }
 }
 
 /**

@@ -15,14 +15,22 @@ import type { PassInHand } from './takeInNews.ts'
 /** A pass that tells the other devices of this Mac's library. */
 interface TellingPass extends PassInHand {
   takes: readonly BackfillTake[]
+  /** Why steps failed, for the user to see. */
+  failures: string[]
 }
 
 /** What can't be told now stays owed, and never keeps a pass from bringing what the others tell. */
-async function attempt<Result>(warning: string, step: () => Result | Promise<Result>) {
+async function attempt<Result>(
+  { failures }: TellingPass,
+  warning: string,
+  step: () => Result | Promise<Result>,
+) {
   try {
     return await step()
   } catch (error) {
-    logger.warn(warning, { message: errorMessage(error) })
+    const message = errorMessage(error)
+    logger.warn(warning, { message })
+    failures.push(message)
     return null
   }
 }
@@ -63,19 +71,17 @@ const takeInRequests = ({ root, deviceId, takes, withIndex }: TellingPass) => {
 
 /** Before the container is read, which then holds this Mac's own news as well. The sound goes ahead of the ops that tell of it. */
 export async function tellNews(pass: TellingPass) {
-  const supply = await attempt('sync.new_recording_supply_failed', () => supplyNewRecordings(pass))
-  const publishing = await attempt('sync.publish_failed', () => publish(pass))
-  await attempt('sync.request_ingest_failed', () => takeInRequests(pass))
+  const supply = await attempt(pass, 'sync.new_recording_supply_failed', () => supplyNewRecordings(pass))
+  const publishing = await attempt(pass, 'sync.publish_failed', () => publish(pass))
+  await attempt(pass, 'sync.request_ingest_failed', () => takeInRequests(pass))
   return { opsPublished: publishing?.published ?? 0, audioSupplied: supply?.supplied ?? 0 }
 }
 
 /** A few recordings in each pass, those first that another device asks for. */
-export const supplyProcessed = (
-  { root, deviceId, takes, withIndex }: TellingPass,
-  onProgress: (progress: SupplyProgress) => void,
-) =>
-  attempt('sync.audio_supply_pass_failed', () =>
-    withIndex((index) => {
+export const supplyProcessed = (pass: TellingPass, onProgress: (progress: SupplyProgress) => void) =>
+  attempt(pass, 'sync.audio_supply_pass_failed', () => {
+    const { root, deviceId, takes, withIndex } = pass
+    return withIndex((index) => {
       const processed = listProcessedSourceIds(index)
       return supplyAudio({
         root,
@@ -85,5 +91,5 @@ export const supplyProcessed = (
         priorityIds: listRequestedSourceIdsForSupply(index),
         onProgress,
       })
-    }),
-  )
+    })
+  })

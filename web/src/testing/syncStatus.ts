@@ -36,6 +36,7 @@ export const syncPass = (news: Partial<ContainerPassRecord> = {}): ContainerPass
   preservedLocalEdits: 0,
   withheldUntrustedTitles: 0,
   tombstonedMacRecords: 0,
+  publishError: null,
   ...news,
 })
 
