@@ -29,7 +29,7 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
   const listing = await listExportFolder()
   for (const item of items) {
     try {
-      const written = await writeNoteForSource(withIndex, listing, item, { hasSound })
+      const written = await writeNoteForSource(withIndex, listing, item, { hasSound, mayBeOld: true })
       if (written.tookSound && !(await sendSound(item, written)))
         status.soundless = [...status.soundless, item.title]
       status[written.outcome]++

@@ -35,6 +35,8 @@ interface WriteOptions {
   hasSound: (sourceId: string) => Promise<boolean>
   /** Lines that must be in the note, whatever else the user has changed there. */
   mustHold?: readonly string[]
+  /** The words were read long ago. Those that went into the note since it was listed are newer. */
+  mayBeOld?: boolean
 }
 
 /** What stood in the app's folder when Notes was asked. */
@@ -117,7 +119,7 @@ export const writeNoteForSource = (
   withIndex: WithIndex,
   listing: FolderListing,
   item: LyricNoteItem,
-  { hasSound, mustHold = [] }: WriteOptions,
+  { hasSound, mustHold = [], mayBeOld = false }: WriteOptions,
 ) =>
   inNotesTurn(async (): Promise<WrittenOutcome> => {
     const { sourceId, html, contentHash } = item
@@ -135,6 +137,9 @@ export const writeNoteForSource = (
       )
     }
     const known = await findNote(withIndex, listing, item)
+    if (known && mayBeOld && known.exportedAt > listing.askedAt) {
+      return { outcome: 'unchanged', noteId: known.noteId }
+    }
     if (known?.contentHash === contentHash) {
       if (await holdsWords(known.noteId, mustHold)) return { outcome: 'unchanged', noteId: known.noteId }
     } else if (known && (await isAsWritten(known, words))) {

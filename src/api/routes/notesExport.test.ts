@@ -5,6 +5,7 @@ import { openServerIndex, recordingOf, startTestServer } from '../../../test/api
 import { useNotes, writtenNote } from '../../../test/notesApp.ts'
 import { storeSungTake } from '../../../test/sungTake.ts'
 import { lyricsExportStatus, startLyricsExport } from '../../apple-notes/lyricsExport.ts'
+import { noteContentHash } from '../../apple-notes/writeNote.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { getAppleNote, upsertAppleNote } from '../../database/appleNotes.ts'
 import { markAppleNoteCopy } from '../../database/appleNoteVersions.ts'
@@ -224,6 +225,29 @@ test('a track that is sent while all are exported gets no second note', async ()
   const { held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE))
   await Promise.all([exportAll(), sendNote('Quay'), sendNote('Quay')])
   expect(held()).toHaveLength(1)
+})
+
+test('words that are sent while all are exported stay, though the export has read older ones', async () => {
+  const { index, held, sendNote } = await startSung(useNotes(OWN_ALONE), ['Pier', 'Quay'])
+  await sendNote('Pier')
+  await sendNote('Quay')
+  const items = ['Pier', 'Quay'].map((sourceId) => {
+    const html = `<h1>${sourceId}</h1><div>No tide</div>`
+    return { sourceId, title: sourceId, html, contentHash: noteContentHash(html) }
+  })
+  startLyricsExport({
+    loadItems: async () => items,
+    withIndex,
+    hasSound: async () => true,
+    async sendSound() {
+      updateUserTranscript(index, 'Quay', [{ t: 0, text: 'High tide' }])
+      await sendNote('Quay')
+      return true
+    },
+  })
+  await expect.poll(() => lyricsExportStatus().state).toBe('done')
+  expect(lyricsExportStatus()).toMatchObject({ updated: 1, unchanged: 1 })
+  expect(held()).toContainEqual(expect.objectContaining({ body: expect.stringContaining('High tide') }))
 })
 
 test('what has no words is not sent, and a refusal is told before anything is written', async () => {
