@@ -19,6 +19,7 @@ const nothingScanned: ContainerScan = {
   devices: [],
   ops: [],
   gaps: [],
+  hasUnreadable: false,
   malformed: [],
 }
 

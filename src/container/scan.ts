@@ -31,6 +31,8 @@ export interface ContainerScan {
   ops: SyncOp[]
   /** Paths of the chunks that are still on their way. */
   gaps: string[]
+  /** Some of them are here by all looks, and yet can't be read, as while the Mac is offline. Nothing will show when they can. */
+  hasUnreadable: boolean
   malformed: string[]
 }
 
@@ -94,10 +96,12 @@ export function scanContainer(
   let filesRead = 0
   const report = () => onProgress?.({ filesRead, filesTotal })
   const malformed: string[] = []
+  let hasUnreadable = false
 
   function scanChunk(relativePath: string): ChunkScan {
     const chunk = reader.readNdjsonChunk(relativePath)
     for (const message of chunk.malformed) malformed.push(`${relativePath}: ${message}`)
+    if (chunk.status === 'missing') hasUnreadable = true
     filesRead++
     report()
     return { relativePath, ops: chunk.ops, complete: chunk.status === 'ready' }
@@ -121,6 +125,7 @@ export function scanContainer(
       ...chunks.flatMap(({ ops }) => ops),
     ]),
     gaps: chunks.filter(({ complete }) => !complete).map(({ relativePath }) => relativePath),
+    hasUnreadable,
     malformed,
   }
 }

@@ -88,6 +88,17 @@ test('a pass with nothing new writes nothing, in the folder or in the index', as
   expect(noteHere()).toBe('by phone again')
 })
 
+test('a log that is here and can’t be read is tried again, though nothing in the folder has changed', async () => {
+  const chunk = new ContainerPaths(root).deviceOpChunk('phone:2', 1)
+  // Node refuses to read it, as macOS does while it can't fetch a file.
+  mkdirSync(chunk, { recursive: true })
+  for (let pass = 0; pass < 2; pass++) {
+    const phases: string[] = []
+    await runContainerIngest({ onProgress: ({ phase }) => phases.push(phase) })
+    expect(phases).toContain('reading')
+  }
+})
+
 test('while iCloud has taken back what this Mac published, the older edit of the phone stays out', async () => {
   phone.record('phone:a', Buffer.from('sound'))
   phone.write('phone:a', 'note.set', { note: 'by phone' })

@@ -109,12 +109,14 @@ async function passOver(
   }
   if (report) {
     logPass(report, sent)
-    if (!report.audioCopy.failed) noteLastPass(folderMark, record)
+    const isAllRead = !report.audioCopy.failed && !report.scan.hasUnreadable
+    if (isAllRead) noteLastPass(folderMark, record)
     return { pass: record, report }
   }
   logger.info('sync.nothing_new', { root, ...sent })
   const { at, durationMs } = record
-  return { pass: { ...record, ...last, at, trigger, durationMs, audioCopied: 0, publishError }, report }
+  const done = { at, trigger, durationMs, audioCopied: 0, tombstonedMacRecords: 0, publishError }
+  return { pass: { ...record, ...last, ...done }, report }
 }
 
 /**
