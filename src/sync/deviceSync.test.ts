@@ -121,11 +121,15 @@ test.each([
   [{ status: 401 }, { skipped: false, reason: 'pending_401' }],
   [{ body: '<html>' }, { skipped: false, reason: 'pending_bad_json' }],
   [{ body: '{"items": 7}' }, { skipped: false, downloaded: 0 }],
-  [{ cutOff: true }, { skipped: false, reason: 'pending_unreachable' }],
 ])('a control plane that answers %j ends the poll', async (answer, result) => {
   const { requests } = await answerWith({ '/v1/sync/pending': answer })
   expect(await pollDeviceSync()).toMatchObject(result)
   expect(requests).toHaveLength(1)
+})
+
+test('an answer that breaks off is a failure of the poll', async () => {
+  await answerWith({ '/v1/sync/pending': { cutOff: true } })
+  await expect(pollDeviceSync()).rejects.toThrow()
 })
 
 test('nothing is asked while the relay is off or has no folder', async () => {

@@ -36,14 +36,12 @@ function accountHeaders() {
   return key ? { Authorization: `Bearer ${key}` } : {}
 }
 
-async function ask(path: string, request: RequestInit & { headers?: Record<string, string> } = {}) {
-  const reply = await fetch(`${controlPlaneBaseUrl()}/v1/sync/${path}`, {
+const ask = (path: string, request: RequestInit & { headers?: Record<string, string> } = {}) =>
+  fetch(`${controlPlaneBaseUrl()}/v1/sync/${path}`, {
     ...request,
     headers: { ...accountHeaders(), ...request.headers },
     signal: AbortSignal.timeout(PATIENCE_MS),
   })
-  return { ok: reply.ok, status: reply.status, text: await reply.text() }
-}
 
 /** The key comes from outside, and whatever it says, the file lands in the folder. */
 function finalNameFromObjectKey(objectKey: string) {
@@ -79,13 +77,14 @@ async function downloadToFile(url: string, path: string, sizeBytes: number) {
 async function acknowledge(objectKeys: readonly string[]) {
   if (objectKeys.length === 0) return 0
   try {
-    const { ok, status, text } = await ask('ack', {
+    const reply = await ask('ack', {
       method: 'POST',
       headers: { 'Content-Type': 'application/json' },
       body: JSON.stringify({ objectKeys }),
     })
-    if (ok) return objectKeys.length
-    logger.error('device_sync.ack_failed', { status, body: text.slice(0, 300) })
+    if (reply.ok) return objectKeys.length
+    const body = (await reply.text()).slice(0, 300)
+    logger.error('device_sync.ack_failed', { status: reply.status, body })
   } catch (error) {
     logger.error('device_sync.ack_unreachable', { message: errorMessage(error) })
   }
@@ -131,15 +130,16 @@ export async function pollDeviceSync(): Promise<DeviceSyncResult> {
   const folder = join(importFolder, PHONE_SYNC_SUBDIR)
   mkdirSync(folder, { recursive: true })
 
-  let pending: Awaited<ReturnType<typeof ask>>
+  let pending: Response
   try {
     pending = await ask('pending')
   } catch (error) {
     logger.error('device_sync.pending_unreachable', { message: errorMessage(error) })
     return { ...NOTHING, reason: 'pending_unreachable' }
   }
-  const { ok, status, text } = pending
+  const { ok, status } = pending
   if (status === 503) return { ...NOTHING, skipped: true, reason: 'sync_not_configured' }
+  const text = await pending.text()
   if (!ok) {
     logger.error('device_sync.pending_failed', { status, body: text.slice(0, 300) })
     return { ...NOTHING, reason: `pending_${status}` }
