@@ -56,7 +56,7 @@ test('a pass that waits for a file that never comes is ended and has failed, and
 
   syncBeside(iCloud)
   const pass = requestContainerSync('startup')
-  const failed = expect(pass).rejects.toThrow('Nothing more came from the shared folder for 30 minutes')
+  const failed = expect(pass).rejects.toThrow('A file did not arrive within 30 minutes')
   requestContainerSync('safety_poll')
   await expect.poll(() => readSyncProgress().progress).toMatchObject({ phase: 'reading', filesTotal: 1 })
   rmSync(chunk)

@@ -5,7 +5,7 @@ import { isSyncWorkerMessage, type SyncWorkerOrder } from './syncWorkerProtocol.
 const MINUTE_MS = 60_000
 /** Over a slow line a long recording takes that long, and the process can't say a word meanwhile. */
 const SILENT_MINUTES = 30
-const HELD_UP = `Nothing more came from the shared folder for ${SILENT_MINUTES} minutes, so this pass was ended. The next one tries again.`
+const HELD_UP = `A file did not arrive within ${SILENT_MINUTES} minutes, so this pass was ended. The next one tries again.`
 
 /** Calls back once nothing was heard for too long, however long the whole takes. */
 function listenForSilence(onSilence: () => void) {
