@@ -21,7 +21,6 @@ import { adoptNotes } from '../takes/adoptNotes.ts'
 import { writeTakeSidecar } from '../takes/sidecar.ts'
 import { importCandidates } from './importCandidates.ts'
 import { finishImports, importNotes } from './lyricsImport.ts'
-import { linkNotes } from './noteLinks.ts'
 import { batchChanges, undoImport } from './undoImport.ts'
 
 const AT = '2026-03-01T20:00:00.000Z'
@@ -181,14 +180,6 @@ test('what is here already is not offered again, and what was taken back comes l
   setRecordingState(index, pier, 'deleted')
   expect(offered()).toContain('pier')
   expect(importNotes(index, takes, ['pier']).imported).toHaveLength(1)
-})
-
-test('another draft of an imported song can still be imported', () => {
-  const song = 'Low tide and nobody home\nThe lamp is out upon the pier\nI count the boats that never come'
-  const { index, takes } = openLibrary({ first: `Quay\n${song}`, second: `Quay 2\n${song}\nand more` })
-  importNotes(index, takes, ['first'])
-  expect(linkNotes(index, {}).links).toBe(2)
-  expect(importCandidates(index)).toMatchObject([{ noteId: 'second' }])
 })
 
 test('the note of a track that was recorded on is offered again once the recording is deleted', () => {

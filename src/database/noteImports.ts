@@ -117,17 +117,13 @@ export const listNoteImportBatches = (index: ReadableIndex, limit: number) =>
     )
     .all(limit)
 
-/**
- * The notes that a recording has words of, unless the user said that it hasn't, or deleted it. Which note an imported track is
- * made of is known: what else resembles it, as another draft does, is no reason to keep that out.
- */
+/** The notes that a recording has words of, unless the user said that it hasn't, or deleted it. */
 export const listNoteIdsWithRecording = (index: ReadableIndex) =>
   new Set(
     index
       .prepare<[], string>(
         `SELECT note_id FROM apple_note_links
          WHERE target_kind = 'recording' AND origin <> 'dismissed'
-           AND (origin = 'user' OR target_id NOT IN (SELECT source_id FROM note_imports))
            AND target_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')`,
       )
       .pluck()

@@ -1,5 +1,5 @@
 import type { ApiAppleNote } from '#shared/appleNote.ts'
-import { oneLine, shortLine } from '#shared/oneLine.ts'
+import { shortLine } from '#shared/oneLine.ts'
 
 /** The longest preview, its ellipsis included. */
 const PREVIEW_CHARS = 140
@@ -11,9 +11,5 @@ export const isSuggestedLink = ({ links }: Pick<ApiAppleNote, 'links'>, recordin
       targetKind === 'recording' && targetId === recordingId && origin === 'auto',
   )
 
-/** How the note goes on after its title, on one line. Behind a long title, the snippet has little of that. */
-export function notePreview({ title, bodyText }: Pick<ApiAppleNote, 'title' | 'bodyText'>) {
-  const text = oneLine(bodyText)
-  const name = oneLine(title ?? '')
-  return shortLine(`${text} `.startsWith(`${name} `) ? text.slice(name.length) : text, PREVIEW_CHARS)
-}
+export const notePreview = ({ snippet, bodyText }: Pick<ApiAppleNote, 'snippet' | 'bodyText'>) =>
+  shortLine(snippet || bodyText, PREVIEW_CHARS)
