@@ -45,7 +45,7 @@ export async function describeFile(path: string, timeoutMs: number) {
   }
 }
 
-export async function probeFileFacts(path: string) {
-  const description = await describeFile(path, PROBE_TIMEOUT_MS)
+export async function probeFileFacts(path: string, timeoutMs = PROBE_TIMEOUT_MS) {
+  const description = await describeFile(path, timeoutMs)
   return description === null ? NOT_PROBED : parseFileFacts(description)
 }

@@ -1,5 +1,6 @@
 import {
   closeSync,
+  existsSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -9,13 +10,15 @@ import {
   writeSync,
 } from 'node:fs'
 import { join } from 'node:path'
-import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { copyAsIs, song } from '../../test/recordUntilKilled.ts'
+import { makeCommand } from '../../test/standIns.ts'
 import { stopClock } from '../../test/stoppedClock.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { wavHeader } from '../audio/floatWav.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { ffmpegBin } from '../runtime/binaries.ts'
 import { takeAudioFileName, takeSidecarName } from './files.ts'
 import { TakeBusyError, TakeRecorder } from './recorder.ts'
 import type { TakeEncoder } from './saver.ts'
@@ -178,6 +181,19 @@ test('a take of which only a part was encoded, whatever the encoder says, keeps 
   const sourceId = recordSome(recorder)
   expect(await recorder.finish(sourceId)).toMatchObject({ encoded: false })
   expect(await start().recover()).toMatchObject([{ sourceId, durationSeconds: 0.5, encoded: true }])
+})
+
+test('an encoded take counts also when a busy machine takes long to look into it', async () => {
+  const [isAsked, mayAnswer] = [join(folder, '../asked'), join(folder, '../answer')]
+  const slowly = `touch '${isAsked}'; until [ -e '${mayAnswer}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
+  vi.stubEnv('FFMPEG_PATH', makeCommand(join(folder, '..'), 'ffmpeg', slowly))
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const recorder = start()
+  const finishing = recorder.finish(recordSome(recorder))
+  await expect.poll(() => existsSync(isAsked)).toBe(true)
+  vi.advanceTimersByTime(30_000)
+  writeFileSync(mayAnswer, '')
+  expect(await finishing).toMatchObject({ encoded: true })
 })
 
 test('the shortest take is encoded too', async () => {

@@ -24,10 +24,12 @@ export type TakeEncoder = (wavPath: string, outputPath: string) => Promise<unkno
 
 /** AAC comes in frames, which last longest at the lowest sample rate. */
 const ENCODED_MAY_LACK_SECONDS = 0.2
+/** For a busy machine: an encode that nobody could look into is thrown away. */
+const PROBE_TIMEOUT_MS = 60_000
 
 /** Only then may the samples go. ffmpeg tells of success also when a disk let it read no more than a part of them. */
 async function holdsAll(encodedPath: string, seconds: number) {
-  const { durationSeconds } = await probeFileFacts(encodedPath)
+  const { durationSeconds } = await probeFileFacts(encodedPath, PROBE_TIMEOUT_MS)
   return durationSeconds !== null && durationSeconds > seconds - ENCODED_MAY_LACK_SECONDS
 }
 
