@@ -300,6 +300,16 @@ test('a pass that can’t tell what was changed here says so until one can, and 
   expect(phone.library().get('phone:a')?.note.value).toBe('by Mac')
 })
 
+test('a pass is heard of while it reads all that the user imports, which may take hours', async () => {
+  const imports = join(WORKBENCH_HOME, 'Imports')
+  mkdirSync(imports)
+  for (const name of ['a', 'b', 'c']) writeFileSync(join(imports, `${name}.m4a`), name.repeat(2000))
+  writeSettings({ importFolderPath: imports })
+  const phases: string[] = []
+  await runContainerIngest({ onProgress: ({ phase }) => phases.push(phase) })
+  expect(phases.filter((phase) => phase === 'starting')).toHaveLength(1 + 3)
+})
+
 test('passes of two processes take turns', async () => {
   phone.record('phone:a', Buffer.from('sound'))
   phone.exchange()
