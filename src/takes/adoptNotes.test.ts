@@ -164,6 +164,16 @@ test('a takeover that was cut off at its end does not undo what the user changed
   expect(textIn(index)).toBe('typed one\n\nsung again')
 })
 
+test('words that were written on a track whose place was taken already can be had back', () => {
+  const note = readFileSync(join(home, 'note-0a.meta.json'))
+  adoptNotes(index, home)
+  updateUserTranscript(index, NOTE, [{ t: 0, text: 'typed late' }])
+  writeFileSync(join(home, 'note-0a.meta.json'), note)
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  expect(textIn(index)).toBe('typed one\ntyped two')
+  expect(listSavedTexts(index, RECORDING)).toMatchObject([{ text: 'typed late' }])
+})
+
 test('what was heard before goes below them too', () => {
   upsertTranscript(index, heard('sung'))
   adoptNotes(index, home)

@@ -1,11 +1,12 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import type { WritableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
 import { handNoteImportOver } from '../database/noteImports.ts'
 import { getRecordingState } from '../database/recordingState.ts'
-import { listSavedTexts, saveText } from '../database/savedTexts.ts'
+import { keepText, listSavedTexts, saveText } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript } from '../database/transcripts.ts'
@@ -47,8 +48,16 @@ const takeTrackOver = (index: WritableIndex, note: string, recording: string) =>
   withTransaction(index, () => {
     if (getRecordingState(index, recording) !== 'active') return false
     handNoteImportOver(index, note, recording)
+    const words = getTranscript(index, note)
+    const typed = getTypedWords(index, recording)
     // Stored by a process that was killed before it could remove the track; the user may have worked on it since.
-    if (getTypedWords(index, recording)) return true
+    if (typed) {
+      // A window that comes back late makes the track anew, and somebody may have gone on writing there.
+      if (words?.text.trim() && !isDeepStrictEqual(words.segments, typed.segments)) {
+        keepText(index, { ...words, sourceId: recording })
+      }
+      return true
+    }
     takeNameOver(index, note, recording)
     takeLabelsOver(index, note, recording)
     const saved = listSavedTexts(index, recording)
@@ -57,7 +66,6 @@ const takeTrackOver = (index: WritableIndex, note: string, recording: string) =>
       if (!isSaved) saveText(index, recording, text, segments, savedAt)
     }
 
-    const words = getTranscript(index, note)
     if (words?.status !== 'ready' || !words.segments.length) return true
     setTypedWords(index, recording, words.segments)
     const heard = getTranscript(index, recording)
