@@ -103,7 +103,7 @@ test('no key breaks up the blocks that a page needs', async () => {
 test('a paragraph becomes a term and back, and a page that can’t be saved stays open', async () => {
   const { saved } = await openEditor()
   pointAt('Top bar', 'end')
-  await userEvent.keyboard('{Enter}…')
+  await userEvent.keyboard('{Enter}…{Shift>}{Enter}{/Shift}?')
   const term = button('Term')
   await expect.element(term).toHaveAttribute('aria-pressed', 'false')
   await userEvent.click(term)
@@ -112,7 +112,7 @@ test('a paragraph becomes a term and back, and a page that can’t be saved stay
 
   // The press would close help, and the page with it.
   await userEvent.click(page.getByRole('banner').getByRole('button', { name: 'Close help' }))
-  await expect.element(alert).toHaveTextContent('“…” needs a letter or a number to make its id from.')
+  await expect.element(alert).toHaveTextContent('“… ?” needs a letter or a number to make its id from.')
   await expect.element(surface).toHaveFocus()
   sayOnWindow(TOGGLE_HELP_EVENT)
   expect(saved()).toEqual([])
@@ -120,7 +120,7 @@ test('a paragraph becomes a term and back, and a page that can’t be saved stay
   await expect.element(alert).not.toBeInTheDocument()
   sayOnWindow(TOGGLE_HELP_EVENT)
   await expect.element(help).not.toBeInTheDocument()
-  await expect.poll(() => saved()[0]?.page.sections[0]?.words.body).toEqual(['…'])
+  await expect.poll(() => saved()[0]?.page.sections[0]?.words.body).toEqual(['…\n?'])
 })
 
 test('what is pasted is plain text, and never a second heading', async () => {

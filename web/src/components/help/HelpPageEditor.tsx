@@ -127,7 +127,11 @@ export function HelpPageEditor({ pageId, part, words, onSave, onClose }: HelpPag
     }
   }
   const turnTerm = () => {
+    const turned = surface.current && caretBlock(surface.current)
+    // Of several lines the browser would turn only the one with the caret.
+    if (turned) getSelection()?.selectAllChildren(turned)
     document.execCommand('formatBlock', false, kind === 'term' ? 'p' : 'h3')
+    getSelection()?.collapseToEnd()
     const block = surface.current && caretBlock(surface.current)
     // A new term gets its key from its words.
     block?.removeAttribute('data-id')
