@@ -11,6 +11,7 @@ import { setUserVersion } from '../../database/migrate.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
 import { listSongGroups } from '../../database/songGroups.ts'
 import { getTranscript } from '../../database/transcripts.ts'
+import { logger } from '../../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import { isGroupingLibrary } from '../../grouping/refreshLibrary.ts'
 import { markFirstUseComplete } from '../../profile/firstUse.ts'
@@ -64,6 +65,28 @@ test('a Start over waits for all that works on the library, and leads back to se
   index.close()
   await send('POST', `/api/snapshots/${kept?.id}/restore`)
   expect(getTranscript(openServerIndex(), 'verse')).not.toBeNull()
+})
+
+test('work that begins while the way back is saved isn’t met by a Start over either', async () => {
+  markFirstUseComplete()
+  const { send } = await startTestServer({ recordings: [], restorePauseTimeoutMs: 0 })
+  const index = openServerIndex()
+  storeSungTake(index, 'verse', ['Low tide'])
+  vi.spyOn(logger, 'info').mockImplementation((event) => {
+    if (event === 'snapshot.saved') inFlightProcess.add('verse')
+  })
+  onTestFinished(() => {
+    vi.restoreAllMocks()
+    inFlightProcess.clear()
+  })
+  expect((await send('POST', START_OVER)).status).toBe(503)
+  expect(getTranscript(index, 'verse')).not.toBeNull()
+})
+
+test('whether this is a tester’s Mac is told to GET alone', async () => {
+  const { ask } = await startTestServer({ recordings: [] })
+  const replies = await Promise.all(['GET', 'HEAD'].map((method) => ask('/api/profile/tester', { method })))
+  expect(replies.map(({ status }) => status)).toEqual([200, 404])
 })
 
 test('a library of a newer version can be begun anew', async () => {

@@ -9,7 +9,7 @@ import { checkStartup } from '../../profile/startupVerdict.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { endLibraryWork } from '../endLibraryWork.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
-import { sendError, sendJson } from '../replies.ts'
+import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
 
@@ -48,13 +48,18 @@ async function startOver({ server, response }: ApiCall) {
     paused?.resume()
   }
   await paused?.whenIdle
-  if (!(await endLibraryWork(server.restorePauseTimeoutMs))) {
+  let hasEnded = await endLibraryWork(server.restorePauseTimeoutMs)
+  if (hasEnded) {
+    await keepWayBack()
+    // That takes seconds with a large library, and other work may have begun meanwhile.
+    hasEnded = await endLibraryWork(server.restorePauseTimeoutMs)
+  }
+  if (!hasEnded) {
     goOn()
     const refusal = 'Pellucrane is finishing the take in hand. Try Start over again in a moment.'
     return sendError(response, 503, refusal)
   }
   try {
-    await keepWayBack()
     const report = await wipeProfile(server)
     // A library of a newer version is this one's now.
     server.startup = checkStartup()
@@ -72,6 +77,9 @@ export const profileRoutes: Route[] = [
   {
     method: 'GET',
     path: '/api/profile/tester',
-    handle: ({ response }) => sendJson(response, 200, { tester: testerMac() }),
+    handle: ({ request, response }) =>
+      request.method === 'HEAD'
+        ? sendText(response, 404, 'Not Found')
+        : sendJson(response, 200, { tester: testerMac() }),
   },
 ]
