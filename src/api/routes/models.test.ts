@@ -76,8 +76,11 @@ test('a model is removed while it arrives, though not during a run: it leaves no
   const path = modelFilePath('small') ?? ''
   expect([path, partialDownloadPath(path)].filter(existsSync)).toEqual([])
   expect(await send('DELETE', '/api/models/nope')).toMatchObject({ status: 400 })
+  expect(await send('POST', '/api/models/nope/download')).toMatchObject({
+    body: { type: 'error', error: 'Unknown Whisper model "nope"' },
+  })
   expect(readFunnelState()).toMatchObject({
     steps: { 'model.download_started': expect.any(Number), 'model.download_failed': expect.any(Number) },
-    errors: { model: { cancelled: 1 } },
+    errors: { model: { cancelled: 1, other: 1 } },
   })
 })

@@ -4,7 +4,6 @@ import { CLAP_EMBEDDING_MODEL_KEY, downloadEmbeddingModel } from '../../grouping
 import { whisperCppBin } from '../../runtime/binaries.ts'
 import { isDownloadInProgress, type ProgressListener } from '../../runtime/downloadJobs.ts'
 import { downloadModel } from '../../runtime/modelDownload.ts'
-import { getModelSpec } from '../../runtime/models.ts'
 import { removeModel } from '../../runtime/removeModel.ts'
 import type { ModelDownloadEvent, ModelsResponse } from '../../shared/models.ts'
 import { modelErrorCode } from '../../telemetry/modelErrorCode.ts'
@@ -19,9 +18,11 @@ import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
 /** Any id that isn't another model's is taken for a speech model's, and told as unknown there. */
+const isSpeechModel = (id: string) => id !== CLAP_EMBEDDING_MODEL_KEY && id !== LOCAL_TITLE_MODEL_ID
+
 function startOrJoin(id: string, onProgress: ProgressListener) {
+  if (isSpeechModel(id)) return downloadModel(id, onProgress)
   if (id === CLAP_EMBEDDING_MODEL_KEY) return downloadEmbeddingModel(onProgress)
-  if (id !== LOCAL_TITLE_MODEL_ID) return downloadModel(id, onProgress)
   return downloadLocalTitleModel(({ downloadedBytes, ...progress }) =>
     onProgress({ modelId: id, receivedBytes: downloadedBytes, ...progress }),
   )
@@ -49,7 +50,7 @@ const download = ({ response, url, params: { id = '' } }: ApiCall) =>
     logger.info('models.download_requested', { modelId: id, why, running })
     const model = startOrJoin(id, (progress) => send({ type: 'progress', ...progress }))
     // Whoever joins is told of the same end, which counts once.
-    if (!running && getModelSpec(id)) noteDownload(model)
+    if (!running && isSpeechModel(id)) noteDownload(model)
     return { type: 'done', model: await model }
   })
 
