@@ -272,6 +272,16 @@ test('a Keep with its reviewed mark is undone as one, and the server hears of it
   expect(server.recordings).toMatchObject([{ tags: ['demo'], reviewed: false }])
 })
 
+test('an undo leaves the tags that others gave since', async () => {
+  const { server, store, record } = await openLibrary([wireRecording({ tags: ['demo'] })])
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  await settle()
+  server.recordings = [wireRecording({ tags: ['Keepers', 'From the phone'] })]
+  await store.refresh()
+  store.undo()
+  expect(record('A')?.tags).toEqual(['From the phone'])
+})
+
 test('what was done to a words-only track is undone on the recording that has taken its place', async () => {
   const { server, store, record } = await openLibrary(recordingsOf('note:1', 'B'))
   store.dispatch({ type: 'SET_TRIAGE', id: 'note:1', triage: 'keepers' })

@@ -1,5 +1,7 @@
+import { tagsAfterEdit } from '#shared/tags.ts'
 import { recordingNowOf } from '../data/takeover.ts'
 import type { TriageState, UiRecording } from '../data/types.ts'
+import { labelPatchesFor } from './libraryRequests.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
 import { archive, hold, keep, rename, restore } from './trackCommands.ts'
 
@@ -12,6 +14,8 @@ export type UndoEntry = Readonly<{
   inverse: readonly LibraryAction[]
   /** The one recording whose triage or reviewed mark this takes back. */
   triageOf?: string
+  /** The tags that the change gave each recording. What others did to them since isn't taken back with it. */
+  tagsGiven?: ReadonlyMap<string, readonly string[] | undefined>
   /** Takes back what no action can, and answers what there is to say after the label. */
   run?: () => Promise<string>
 }>
@@ -97,7 +101,10 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
 export function undoEntryFor<T extends ActionType>(state: LibraryState, action: ActionOf<T>) {
   const type: T = action.type
   const undo: Undo<T> | undefined = UNDO[type]
-  return undo?.(state, action) ?? null
+  const entry = undo?.(state, action)
+  if (!entry) return null
+  const patches = labelPatchesFor(state, action) ?? []
+  return { ...entry, tagsGiven: new Map(patches.map(({ id, tags }) => [id, tags])) }
 }
 
 const setsReviewedBack = ({ inverse }: UndoEntry) =>
@@ -119,14 +126,19 @@ export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonl
   return stack.with(-1, { ...newest, inverse: [...newest.inverse, ...entry.inverse] })
 }
 
-/** What takes a change back now: a words-only track may have become a recording since. */
-export function inverseNow({ inverse }: UndoEntry, recordings: readonly UiRecording[]) {
+/** What takes a change back now: a words-only track may have become a recording since, or got tags on the phone. */
+export function inverseNow({ inverse, tagsGiven }: UndoEntry, recordings: readonly UiRecording[]) {
   // A change may be about thousands, and nearly all are still listed.
-  const listedIds = new Set(recordings.map(({ id }) => id))
-  const idNow = (id: string) => (listedIds.has(id) ? id : (recordingNowOf(recordings, id)?.id ?? id))
+  const byId = new Map(recordings.map((recording) => [recording.id, recording]))
+  const nowOf = (id: string) => byId.get(id) ?? recordingNowOf(recordings, id)
+  const idNow = (id: string) => nowOf(id)?.id ?? id
+  const labelsNow = ({ id, tags, ...labels }: LabelItem): LabelItem => ({
+    ...labels,
+    id: idNow(id),
+    ...(tags && { tags: tagsAfterEdit(nowOf(id)?.tags ?? tags, tagsGiven?.get(id) ?? tags, tags) }),
+  })
   return inverse.map((action): LibraryAction => {
-    if ('items' in action)
-      return { ...action, items: action.items.map((item) => ({ ...item, id: idNow(item.id) })) }
+    if ('items' in action) return { ...action, items: action.items.map(labelsNow) }
     if ('ids' in action) return { ...action, ids: action.ids.map(idNow) }
     return 'id' in action && action.id !== null ? { ...action, id: idNow(action.id) } : action
   })
