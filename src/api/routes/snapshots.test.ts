@@ -290,6 +290,33 @@ test('a take in the watcher’s hand keeps a restore from beginning', async () =
   expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
 })
 
+test('a sync pass that hangs keeps a restore from beginning, but nobody from working on', async () => {
+  const events = new EventEmitter()
+  onTestFinished(() => setSyncRunner(null))
+  setSyncRunner({
+    run: async (trigger) => {
+      await once(events, 'synced')
+      return { pass: summarizeContainerPass(null, trigger, 1) }
+    },
+  })
+  let pass: Promise<unknown> | undefined
+  const server = await startTestServer({
+    recordings: [recordingOf('memo')],
+    restorePauseTimeoutMs: 0,
+    pauseBackgroundWork: () => {
+      // One that begins after the restore has looked.
+      pass = requestContainerSync('manual')
+      return undefined
+    },
+  })
+  const { id } = await saveTuesday(server)
+  expect(await server.send('POST', `/api/snapshots/${id}/restore`)).toEqual(busyWith('the sync pass'))
+  const renamed = await server.send('PUT', '/api/recordings/memo/title', { title: 'Saturday' })
+  expect(renamed.status).toBe(200)
+  events.emit('synced')
+  await pass
+})
+
 test('a damaged library that kept the app shut opens again after a restore', async () => {
   const { id } = await saveTuesday(await startTestServer({ recordings: [] }))
   writeFileSync(WORKBENCH_INDEX_DB_PATH, 'no index')

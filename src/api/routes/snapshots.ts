@@ -73,7 +73,8 @@ async function restoreWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | unde
     return sendError(response, 409, refusal, 'busy')
   }
   await otherChangesEnd(server, deadline)
-  await awaitContainerSyncIdle()
+  // All changes are refused meanwhile, and a file that iCloud doesn't deliver holds a pass up for half an hour.
+  await Promise.race([awaitContainerSyncIdle(), late])
   if (refuseWhileBusy(call)) return
   const result = await restoreSnapshot(params.id ?? '')
   // A library that couldn't be opened may be a whole one again.
