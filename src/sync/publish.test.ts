@@ -152,6 +152,22 @@ test.each([
   expect(merge(ops).get('phone:a')?.title.value).toBe(expected)
 })
 
+test('what is changed while a publish begins waits for the next one, and counts as later than all that was seen', () => {
+  const seen = '2126-03-01T10:00:00.000Z'
+  clock.observe(seen)
+  const { stampsFor } = clock
+  vi.spyOn(clock, 'stampsFor').mockImplementationOnce((times) => {
+    queueNotes('b')
+    return stampsFor.call(clock, times)
+  })
+  queueNotes('a')
+  for (const note of ['a', 'b']) {
+    expect(publish()).toMatchObject({ published: 1 })
+    expect(scanContainer(root).ops.at(-1)?.payload.note).toBe(note)
+  }
+  for (const { timestamp } of scanContainer(root).ops) expect(timestamp > seen).toBe(true)
+})
+
 test('a date in another form than the phone reads is put right', () => {
   const created = (recordedAt: string) =>
     recordingCreatedOp('take:1', { recordedAt, durationSeconds: 1, fileSizeBytes: 1, deviceUdid: DEVICE })

@@ -106,16 +106,19 @@ export function publishOutbox({
   )
 
   dateOutboxOps(index, clock)
-  const owed = listOutboxOps(index, limit)
+  // What was queued since has no time yet, and waits for the next publish.
+  const owed = listOutboxOps(index, limit).flatMap(({ publishedAt, ...row }) =>
+    publishedAt === null ? [] : [{ ...row, timestamp: publishedAt }],
+  )
   if (!owed.length) return { ...settled, published: 0, throughSeq: log.throughSeq, chunk: null }
   const firstSeq = log.throughSeq + 1
-  const ops = owed.map(({ type, sourceId, payload, createdAt, publishedAt }, at): SyncOp => {
+  const ops = owed.map(({ timestamp, type, sourceId, payload }, at): SyncOp => {
     const seq = firstSeq + at
     return {
       id: `${deviceId}:${seq}`,
       deviceId,
       seq,
-      timestamp: publishedAt ?? createdAt,
+      timestamp,
       type,
       sourceId,
       payload: withStrictDates(payload),
