@@ -1,7 +1,8 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { setRecordingLabels } from '../database/labels.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
+import { openWorkbenchIndex } from '../database/open.ts'
 import { deleteOutboxOps, listOutboxOps, markAnnounced } from '../database/outbox.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
@@ -90,6 +91,19 @@ test('a recording is announced once, with all that is known of it', () => {
   ])
   expect(announce(takes)).toBeNull()
   expect(listOutboxOps(index)).toHaveLength(6)
+})
+
+test('while a large library is read to be announced, the user can go on sorting, and that is told, too', () => {
+  const user = openWorkbenchIndex(index.name)
+  onTestFinished(() => void user.close())
+  let isSorted = false
+  const capture = new Map()
+  capture.get = () => {
+    if (!isSorted) setRecordingLabels(user, [{ sourceId: 'take:1', tags: ['Keepers'] }])
+    isSorted = true
+  }
+  announce([take('take:1')], { capture })
+  expect(queued()).toEqual(['take:1 tag.add', 'take:1 recording.created', 'take:1 tag.add'])
 })
 
 test('what other devices own is never announced, and what the settings hold back is once they let it pass', () => {

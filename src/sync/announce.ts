@@ -1,19 +1,19 @@
-import type { WritableIndex } from '../database/access.ts'
+import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
 import {
   enqueueOutboxOps,
   listAnnouncedSourceIds,
-  listOutboxOps,
   markAnnounced,
   markBackfilled,
   markTranscriptsBackfilled,
   readPublishState,
   transcriptsBackfilled,
 } from '../database/outbox.ts'
+import { readOwedOps } from '../database/owedOps.ts'
 import { listProcessedSourceIds } from '../database/progress.ts'
 import { getRecordingStates } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
-import { withTransaction } from '../database/transaction.ts'
+import { readThenWrite, withTransaction } from '../database/transaction.ts'
 import { getTranscriptsByIds } from '../database/transcripts.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { isPublishBacklogEnabled, isPublishVoiceMemoTakesEnabled } from '../settings/switches.ts'
@@ -29,6 +29,9 @@ import { isPhoneId } from '../shared/sourceIds.ts'
 import { type CaptureBlock, formatSyncTimestamp, type OutboxOp } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import { type BackfillTake, isFromThisMac, oldestFirst } from './backfillTake.ts'
+
+/** The words of a whole library at once would keep the user's own changes waiting until they fail. */
+const TAKES_AT_ONCE = 100
 
 export interface AnnounceResult {
   takes: number
@@ -50,19 +53,24 @@ const transcriptOps = (sourceId: string, row: TranscriptRow | undefined) =>
 const asOldNews = (since: string | null) =>
   formatSyncTimestamp(new Date(Math.min(Date.parse(since ?? '') || 0, Date.now())))
 
-/** All this Mac knows of some recordings, the oldest first. */
+interface Announcement {
+  ops: OutboxOp[]
+  publishedAt?: string
+}
+
+/** All this Mac knows of some recordings. */
 function announcementsOf(
-  index: WritableIndex,
+  index: ReadableIndex,
   takes: readonly BackfillTake[],
   deviceUdid: string,
   capture: ReadonlyMap<string, CaptureBlock>,
-): { ops: OutboxOp[]; publishedAt?: string }[] {
+): Announcement[] {
   const ids = takes.map(({ sourceId }) => sourceId)
   const labels = getRecordingLabelsByIds(index, ids)
   const titles = getTitleSuggestionsByIds(index, ids)
   const states = getRecordingStates(index, ids)
   const transcripts = getTranscriptsByIds(index, ids)
-  return takes.toSorted(oldestFirst).flatMap((take) => {
+  return takes.flatMap((take) => {
     const { sourceId } = take
     const state = states.get(sourceId)
     const known = [
@@ -79,6 +87,20 @@ function announcementsOf(
       { ops: known, publishedAt: asOldNews(take.recordedAt) },
     ]
   })
+}
+
+/** Answers how many ops that took. */
+function announce(
+  index: WritableIndex,
+  takes: readonly BackfillTake[],
+  announcements: readonly Announcement[],
+) {
+  for (const { ops, publishedAt } of announcements) enqueueOutboxOps(index, ops, publishedAt)
+  markAnnounced(
+    index,
+    takes.map(({ sourceId }) => sourceId),
+  )
+  return announcements.reduce((sum, { ops }) => sum + ops.length, 0)
 }
 
 /**
@@ -100,30 +122,30 @@ export function backfillOutbox(
     includeUnprocessed?: boolean
   },
 ): AnnounceResult | null {
-  const result = withTransaction(index, () => {
-    const announced = listAnnouncedSourceIds(index)
-    const unheard = takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId))
-    const allowed = unheard.filter(({ sourceId }) => includeVoiceMemos || !isVoiceMemosKeyed(sourceId))
-    const processed = includeUnprocessed ? null : listProcessedSourceIds(index)
-    const kept = allowed.filter(({ sourceId }) => processed?.has(sourceId) ?? true)
-    if (!kept.length) return null
+  const announced = listAnnouncedSourceIds(index)
+  const unheard = takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId))
+  const allowed = unheard.filter(({ sourceId }) => includeVoiceMemos || !isVoiceMemosKeyed(sourceId))
+  const processed = includeUnprocessed ? null : listProcessedSourceIds(index)
+  const kept = allowed.filter(({ sourceId }) => processed?.has(sourceId) ?? true).sort(oldestFirst)
+  if (!kept.length) return null
 
-    const announcements = announcementsOf(index, kept, deviceId, capture)
-    for (const { ops, publishedAt } of announcements) enqueueOutboxOps(index, ops, publishedAt)
-    const ops = announcements.reduce((sum, { ops }) => sum + ops.length, 0)
-    markAnnounced(
+  let ops = 0
+  for (let at = 0; at < kept.length; at += TAKES_AT_ONCE) {
+    const some = kept.slice(at, at + TAKES_AT_ONCE)
+    ops += readThenWrite(
       index,
-      kept.map(({ sourceId }) => sourceId),
+      () => announcementsOf(index, some, deviceId, capture),
+      (announcements) => announce(index, some, announcements),
     )
-    if (readPublishState(index).backfilledAt === null) markBackfilled(index, ops)
-    return {
-      takes: kept.length,
-      ops,
-      skippedVoiceMemos: unheard.length - allowed.length,
-      skippedUnprocessed: allowed.length - kept.length,
-    }
-  })
-  if (result) logger.info('sync.announce', { ...result, includeVoiceMemos })
+  }
+  if (readPublishState(index).backfilledAt === null) markBackfilled(index, ops)
+  const result = {
+    takes: kept.length,
+    ops,
+    skippedVoiceMemos: unheard.length - allowed.length,
+    skippedUnprocessed: allowed.length - kept.length,
+  }
+  logger.info('sync.announce', { ...result, includeVoiceMemos })
   return result
 }
 
@@ -131,12 +153,10 @@ export function backfillOutbox(
 export function backfillTranscripts(index: WritableIndex) {
   if (transcriptsBackfilled(index)) return 0
   const queued = withTransaction(index, () => {
-    const waiting = new Set(
-      listOutboxOps(index)
-        .filter(({ type }) => type === 'transcript.set')
-        .map(({ sourceId }) => sourceId),
+    const owes = readOwedOps(index)
+    const ids = [...listAnnouncedSourceIds(index)].filter(
+      (id) => !isPhoneId(id) && !owes(id, 'transcript.set'),
     )
-    const ids = [...listAnnouncedSourceIds(index)].filter((id) => !isPhoneId(id) && !waiting.has(id))
     const rows = [...getTranscriptsByIds(index, ids).values()].filter(isPublishableTranscript)
     for (const row of rows)
       enqueueOutboxOps(index, [transcriptSetOp(row.sourceId, row)], asOldNews(row.transcribedAt))

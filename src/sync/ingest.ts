@@ -19,7 +19,7 @@ import {
   type SyncedWriteResult,
   upsertSyncedTitleSuggestion,
 } from '../database/titleSuggestions.ts'
-import { withTransaction } from '../database/transaction.ts'
+import { readThenWrite } from '../database/transaction.ts'
 import { getShownTranscriptsByIds } from '../database/transcripts.ts'
 import { clearUserTranscript } from '../database/userTranscripts.ts'
 import { nameTombstoneFor } from '../database/visibility.ts'
@@ -66,23 +66,15 @@ export interface IngestOptions {
 
 const LIFECYCLE_STATES: readonly LifecycleState[] = ['active', 'trashed', 'deleted']
 
-/** Another number than before once any other connection has written. */
-const writesByOthers = (index: ReadableIndex) =>
-  index.prepare<[], number>('PRAGMA data_version').pluck().get()
-
-function readStored(index: ReadableIndex, ids: readonly string[]) {
-  return {
-    // First, so that nothing written while the rest is read goes unnoticed.
-    writesByOthers: writesByOthers(index),
-    labels: getRecordingLabelsByIds(index, ids),
-    labelTimes: getLabelTimesByIds(index, ids),
-    transcripts: getShownTranscriptsByIds(index, ids),
-    titles: getTitleSuggestionsByIds(index, ids),
-    analyses: getAnalysesByIds(index, ids),
-    states: getRecordingStates(index, ids),
-    owes: readOwedOps(index),
-  }
-}
+const readStored = (index: ReadableIndex, ids: readonly string[]) => ({
+  labels: getRecordingLabelsByIds(index, ids),
+  labelTimes: getLabelTimesByIds(index, ids),
+  transcripts: getShownTranscriptsByIds(index, ids),
+  titles: getTitleSuggestionsByIds(index, ids),
+  analyses: getAnalysesByIds(index, ids),
+  states: getRecordingStates(index, ids),
+  owes: readOwedOps(index),
+})
 
 interface Ingest extends Required<Pick<IngestOptions, 'force' | 'localRecords'>> {
   index: WritableIndex
@@ -240,10 +232,7 @@ export function ingestMergedRecordings(
   const logs = readLogs(ops)
   const news = records.map((merged) => ({ merged, rows: mergedToRows(merged) }))
   const ids = records.map(({ sourceId }) => sourceId)
-  // Reading a large library takes a while, in which the user's own changes mustn't have to wait.
-  const known = readStored(index, ids)
-  const takeInAll = () => {
-    const stored = writesByOthers(index) === known.writesByOthers ? known : readStored(index, ids)
+  const takeInAll = (stored: Ingest['stored']) => {
     const { owes } = stored
     const ingest: Ingest = { index, stored, result, force, localRecords }
     for (const { merged, rows } of news) {
@@ -257,6 +246,6 @@ export function ingestMergedRecordings(
       takeInState(ingest, evidence)
     }
   }
-  withoutOutboxEmission(() => withTransaction(index, takeInAll))
+  withoutOutboxEmission(() => readThenWrite(index, () => readStored(index, ids), takeInAll))
   return result
 }
