@@ -35,7 +35,17 @@ test.each<[string, string[], string[]]>([
     [FERRY, `${QUAY} ${SAILS}`, `${SEA}, ${AGAIN}`],
     ['C', `${'G'.padEnd(QUAY.length + 1)}Am`, `${' '.repeat(SEA.length + 2)}F`],
   ],
+  [
+    'lines joined and rewritten',
+    [FERRY, `${QUAY} without you it sails`, SEA, AGAIN],
+    ['C', `${'G'.padEnd(QUAY.length)}Am`, '-', 'F'],
+  ],
   ['all rewritten', ['One', 'two'], ['C', 'G']],
+  [
+    'a line moved and rewritten',
+    ['Without you it sails', FERRY, QUAY, SEA, AGAIN],
+    ['Am', 'C', 'G', '-', 'F'],
+  ],
   ['lines moved', [SAILS, SEA, FERRY, QUAY, AGAIN], ['Am', '-', 'C', 'G', 'F']],
 ])('chords stay over their words in the text view: %s', (_what, lines, chords) => {
   expect(segmentsOf(edited(lines)).map((segment) => segment.chords ?? '-')).toEqual(chords)

@@ -2,7 +2,7 @@ import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { buildLyricSegments, type EditorSeed } from '../../../data/transcriptEdit.ts'
 import { sameValue } from '../../../state/withChanges.ts'
-import { alignLines } from './lineTiming.ts'
+import { alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from './lineTiming.ts'
 
 /** An edit of a take's words. It can be written down and gone on with. */
 export interface EditedWords {
@@ -27,12 +27,15 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
     sources[at] = source
     taken.add(source)
   }
-  // A verse that was moved comes with its chords.
-  for (const [at, line] of lines.entries()) {
-    take(
-      at,
-      oldLines.findIndex((old, source) => old === line && !taken.has(source)),
-    )
+  // A verse that was moved comes with its chords, also where a word of it was changed.
+  const likeness = lineSimilarities(lines, oldLines)
+  for (const least of [1, LINE_MATCH_THRESHOLD]) {
+    for (const [at, shares] of likeness.entries()) {
+      take(
+        at,
+        shares.findIndex((share, source) => share >= least && !taken.has(source)),
+      )
+    }
   }
   // A rewritten line has those of the old one in its place.
   let place = -1
@@ -44,6 +47,22 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
   return sources
 }
 
+/** The old lines beside this one that went into the new line, too: it's more like all of them together than like fewer. */
+function joinedLines(
+  line: string,
+  oldLines: readonly string[],
+  source: number,
+  isLeft: (index: number) => boolean,
+) {
+  const likeness = (first: number, last: number) =>
+    lineSimilarities([line], [oldLines.slice(first, last + 1).join(' ')])[0]?.[0] ?? 0
+  let first = source
+  let last = source
+  while (isLeft(first - 1) && likeness(first - 1, last) > likeness(first, last)) first--
+  while (isLeft(last + 1) && likeness(first, last + 1) > likeness(first, last)) last++
+  return { first, last }
+}
+
 /** The rows of lines that became one, each over its own words. Their order is that of the lines. */
 function joinedChords(line: string, old: EditorSeed, oldIndexes: readonly number[]) {
   let chords = ''
@@ -51,8 +70,9 @@ function joinedChords(line: string, old: EditorSeed, oldIndexes: readonly number
   let from = 0
   for (const index of oldIndexes) {
     const words = old.lines[index]?.trim() ?? ''
-    const column = Math.max(from, line.indexOf(words, from))
-    from = column + words.length
+    const found = line.indexOf(words, from)
+    const column = Math.max(from, found)
+    if (found >= 0) from = found + words.length
     const row = old.chords[index] ?? ''
     if (!row.trim()) continue
     const place = chords ? Math.max(column, chords.length + 1) : column
@@ -80,6 +100,7 @@ function followingChords(lines: readonly string[], old: EditorSeed) {
   const oldTexts = textsAt(old.lines, oldIndexes)
   const sources = chordSources(texts, oldTexts)
   const taken = new Set(sources)
+  const isLeft = (index: number) => index in oldTexts && !taken.has(index)
   for (const [at, index] of indexes.entries()) {
     const source = sources[at] ?? -1
     const oldIndex = oldIndexes[source] ?? -1
@@ -87,11 +108,7 @@ function followingChords(lines: readonly string[], old: EditorSeed) {
     chordMarks[index] = old.chordMarks[oldIndex]
     const line = texts[at] ?? ''
     if (source < 0 || line === oldTexts[source]) continue
-    const isJoined = (other: number) => !taken.has(other) && line.includes(oldTexts[other] ?? '\n')
-    let first = source
-    while (isJoined(first - 1)) first--
-    let last = source
-    while (isJoined(last + 1)) last++
+    const { first, last } = joinedLines(line, oldTexts, source, isLeft)
     if (first === last) continue
     const joined = joinedChords(line, old, oldIndexes.slice(first, last + 1))
     chords[index] = joined.chords

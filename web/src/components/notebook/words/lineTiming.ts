@@ -16,7 +16,7 @@ export interface LineSpan {
 type Segments = NonNullable<UiRecording['transcript']>
 
 /** How alike an edited line must be to one that was heard to be sung at its time. */
-const LINE_MATCH_THRESHOLD = 0.5
+export const LINE_MATCH_THRESHOLD = 0.5
 /** How long the last segment lasts where the length of the recording isn't known. */
 const LAST_SEGMENT_SECONDS = 30
 
