@@ -196,7 +196,7 @@ test('typed words are a track, and belong to the recording that is made on it', 
 })
 
 test('a window that comes back late with its typed words loses nobody the newer ones', async () => {
-  const { index, post, put } = await startRecorder()
+  const { index, get, post, put } = await startRecorder()
   const typed = (...lines: string[]) => lines.map((text) => ({ t: 0, text }))
   const { id } = (await post('new-note', { segments: typed('Low tide') })).body
   await post('new-note', { id, segments: typed('Low tide', 'high hopes') })
@@ -205,6 +205,13 @@ test('a window that comes back late with its typed words loses nobody the newer 
   await put(`recordings/${id}/transcript`, { segments: typed('From the phone') })
   await post('new-note', { id, segments: typed('Low tide', 'high hopes') })
   expect(copies()).toEqual(['From the phone'])
+
+  await post('recordings/state', { ids: [id], state: 'deleted' })
+  await post('new-note', { id, segments: typed('Low tide', 'high hopes', 'and a boat') })
+  expect(await get(id)).toMatchObject({
+    deleted: false,
+    transcript: { text: 'Low tide\nhigh hopes\nand a boat' },
+  })
 })
 
 test('a recording is made on no file outside the takes', async () => {

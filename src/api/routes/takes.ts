@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
+import { clearRecordingStates } from '../../database/recordingState.ts'
 import { keepText } from '../../database/savedTexts.ts'
 import { liveTakeCount, nextTakeNumber } from '../../database/takes.ts'
 import { withTransaction } from '../../database/transaction.ts'
@@ -138,6 +139,8 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
       // Whoever had no answer may have been away for days, while the track got other words.
       if (stored && hasUserWords(stored) && !text.startsWith(stored.text)) keepText(index, stored)
       updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' })
+      // Nor may it stay deleted while somebody still types on it.
+      clearRecordingStates(index, [id])
     }),
   )
   mkdirSync(server.takes.folder, { recursive: true })
