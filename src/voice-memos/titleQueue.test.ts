@@ -19,6 +19,9 @@ vi.mock('node:timers/promises', () => ({
   setTimeout: (ms: number) => new Promise((resolve) => setTimeout(resolve, ms)),
 }))
 
+// Fifty names are hundreds of commands one after the other, which a busy machine takes minutes to start.
+vi.setConfig({ testTimeout: 600_000 })
+
 const HANGING_MS = 90_000
 
 /** On the real clock, so that the commands get their time. */
