@@ -29,7 +29,7 @@ import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
 import { forWholeRecording, forWrittenRecording, idNowOf, RECORDING_NOT_FOUND } from '../forRecording.ts'
-import { hasTrim, labelItemsIn, labelPatches } from '../labelPatches.ts'
+import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
@@ -125,12 +125,16 @@ const NO_ITEMS =
   'items must be a non-empty array of { id, category?, tags?, reviewed?, rating?, note?, trimStartSeconds?, trimEndSeconds? }'
 
 const saveLabels = answerFailures(500, async ({ server, request, response }) => {
-  const sent = labelItemsIn((await readJsonFields(request)).items)
-  const items = await Promise.all(sent.map(async (item) => ({ ...item, id: await idNowOf(server, item.id) })))
+  const items: LabelItem[] = []
+  const durations = new Map<string, number | null>()
+  // One after another: the first may have the library listed, and all are found in that.
+  for (const item of labelItemsIn((await readJsonFields(request)).items)) {
+    const id = await idNowOf(server, item.id)
+    items.push({ ...item, id })
+    if (hasTrim(item)) durations.set(id, (await server.library.findWhole(id))?.durationSeconds ?? null)
+  }
   if (!items.length) return sendError(response, 400, NO_ITEMS)
   const ids = items.map(({ id }) => id)
-  const trimmed = await Promise.all(items.filter(hasTrim).map(({ id }) => server.library.findWhole(id)))
-  const durations = new Map(trimmed.map((track) => [track?.sourceId, track?.durationSeconds]))
 
   const saved = server.withIndex((index) =>
     withTransaction(index, () => {
