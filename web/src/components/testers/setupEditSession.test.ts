@@ -183,7 +183,10 @@ test('what is typed during a save stays, with its editor', async () => {
   expect(mac.kept.draft).toBe('Better still')
 })
 
-test('a late save doesn’t take what was typed since the page came back', async () => {
+test.each([
+  ['typed', false, { draft: 'Better still' }, { text: 'Better still', restored: true }],
+  ['put aside', true, { setAside: 'Better still' }, { text: 'Better', setAside: true }],
+])('a late save doesn’t take what was %s since the page came back', async (_what, cancels, kept, view) => {
   const { mac, openAndWait } = aMac()
   const first = await openAndWait()
   const answer = later()
@@ -192,15 +195,17 @@ test('a late save doesn’t take what was typed since the page came back', async
   const saving = first.session.save()
   first.session.leave()
   await vi.advanceTimersByTimeAsync(0)
+
   const second = await openAndWait()
   second.session.type('Better still')
+  if (cancels) await second.session.cancel()
   answer.answer()
   await saving
   await vi.advanceTimersByTimeAsync(500)
-  expect(mac.kept.draft).toBe('Better still')
+  expect(mac.kept).toEqual({ ...NOTHING, ...kept })
   second.session.leave()
   const third = await openAndWait()
-  third.shows({ text: 'Better still' })
+  third.shows(view)
 })
 
 test('a refused text stays where it was typed, with the reason, until it’s saved', async () => {

@@ -148,7 +148,8 @@ export class SetupEditSession {
     // The page may have come back meanwhile, and more been typed there.
     const { draft } = peekSetupDraft(...this.#text)
     if (draft !== null && draft !== sent) return
-    await clearSetupDraft(...this.#text)
+    // Or it was put aside there again, which isn't saved either.
+    if (draft !== null) await clearSetupDraft(...this.#text)
     this.#finish(false)
   }
 
