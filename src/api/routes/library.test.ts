@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { upsertDeletedNames } from '../../database/deletedNames.ts'
@@ -71,12 +71,13 @@ test('a list that is still the same is not sent again', async () => {
   const recordings = [recordingOf('memo-1', { title: 'Quay' })]
   const { ask, index, list } = await startLibrary(recordings)
   const listWith = (tag: string) => ask('/api/recordings', { headers: { 'If-None-Match': tag } })
-  const settledTag = () =>
-    vi.waitFor(async () => {
+  /** There is none for a moment after a change. */
+  const settledTag = async () => {
+    for (;;) {
       const tag = (await ask('/api/recordings')).headers.get('etag')
-      expect(tag).not.toBeNull()
-      return tag ?? ''
-    })
+      if (tag !== null) return tag
+    }
+  }
 
   const changes: (() => void)[] = [
     () => void updateUserTitle(index, 'memo-1', 'Harbour', 'Quay'),

@@ -152,7 +152,7 @@ test('the share of the library that waits is begun after a Start over that was r
   first.finishOk(ended)
   vi.advanceTimersByTime(5000)
   expect(analyzeRunSnapshot()).toMatchObject({ kind: 'library', percent: 25 })
-  await vi.waitUntil(() => !analyzeRunSnapshot()?.active)
+  await expect.poll(() => analyzeRunSnapshot()?.active).toBe(false)
 
   const second = beginAnalyzeRun({ percent: 100, force: false, kind: 'first-use' })
   await finishSetup()

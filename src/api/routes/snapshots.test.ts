@@ -267,7 +267,7 @@ test('the share of the library that a new user chose is begun only after a resto
   expect(await restored).toMatchObject([{ statusCode: 200 }])
   vi.advanceTimersByTime(5000)
   expect(analyzeRunSnapshot()).toMatchObject({ kind: 'library', percent: 25 })
-  await vi.waitUntil(() => !analyzeRunSnapshot()?.active)
+  await expect.poll(() => analyzeRunSnapshot()?.active).toBe(false)
 })
 
 test('a take in the watcher’s hand keeps a restore from beginning', async () => {
