@@ -71,10 +71,12 @@ test('the library is grouped when the window asks, and the answer comes also whe
   const refresh = () => send('POST', '/api/groups/refresh')
 
   const both = await Promise.all([refresh(), refresh()])
-  expect(both.map(({ body }) => body)).toMatchObject([
-    { ok: true, removed: 0, created: 1 },
-    { ok: true, removed: 1, created: 1 },
-  ])
+  // Either of them may be the first.
+  expect(both.map(({ body }) => body)).toEqual(
+    expect.arrayContaining(
+      [0, 1].map((removed) => expect.objectContaining({ ok: true, removed, created: 1 })),
+    ),
+  )
   const groups = listSongGroups(index)
   expect(groups.map(({ members }) => members.map(({ sourceId }) => sourceId))).toEqual([['chorus', 'verse']])
 

@@ -55,7 +55,7 @@ test('a Start over waits for all that works on the library, and leads back to se
     status: 200,
     body: { ok: true, modelsRemoved: [], startup: { kind: 'ok' } },
   })
-  expect(happened).toEqual(['watcher idle', 'grouped'])
+  expect(happened.toSorted()).toEqual(['grouped', 'watcher idle'])
   expect(listSongGroups(index)).toEqual([])
   expect(['verse', 'take:1'].map((id) => getTranscript(index, id) !== null)).toEqual([false, true])
   expect((await send('GET', '/api/startup')).body).toMatchObject({ kind: 'ok', firstUseComplete: false })
