@@ -25,9 +25,10 @@ async function watchPage(app: ChildProcess, watchedAt: string): Promise<Page> {
   }
   const [port] = readFileSync(watchedAt, 'utf8').split('\n')
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
-  const [page] = browser.contexts()[0]?.pages() ?? []
-  if (!page) throw new Error('The app has no window')
-  return page
+  const [context] = browser.contexts()
+  if (!context) throw new Error('The app has no window')
+  // Chromium can be watched a moment before its window is there.
+  return context.pages()[0] ?? context.waitForEvent('page')
 }
 
 /** Runs the built desktop app, where there is no Mac, as a process of its own. The page is the one in its window. */
