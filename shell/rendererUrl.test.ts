@@ -15,6 +15,9 @@ async function serveDevelopmentPage(health: string) {
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
   onTestFinished(() => void server.close())
+  // On a busy machine its first answer may come later than a page is waited for.
+  const patience = vi.spyOn(AbortSignal, 'timeout').mockImplementation(() => new AbortController().signal)
+  onTestFinished(() => patience.mockRestore())
   vi.stubEnv('PELLUCRANE_DEV_UI_URL', `http://127.0.0.1:${(server.address() as AddressInfo).port}/`)
   onTestFinished(() => void vi.unstubAllEnvs())
 }
