@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { useSeparator } from '../../test/separator.ts'
 import { useStandIns } from '../../test/standIns.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { cutWav } from '../audio/cutWav.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { wavToFloat32Mono } from '../audio/pcmWav.ts'
@@ -67,6 +68,7 @@ test.each([
   ['a window longer than the recording', short, { durationSeconds: 45 }, 5],
   ['all the rest of a recording', sweep, { startSeconds: 20, threads: 5 }, 45],
 ])('%s is separated at once, into all that the separator tells apart', async (_, path, window, seconds) => {
+  stopClock()
   useStandIns().answer('ps', ' 204800  98.5\n')
   useSeparator('[ "$4" -le 2 ] || exit 1')
   const separation = await separateStems(path, window)

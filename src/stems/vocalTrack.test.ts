@@ -2,6 +2,7 @@ import { existsSync, readdirSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { useSeparator } from '../../test/separator.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { runFfmpeg } from '../audio/runFfmpeg.ts'
 import { listStemAnalysis } from '../database/stemAnalysis.ts'
@@ -43,6 +44,7 @@ test('stems are told by their strongest sound, each sound once', () => {
 })
 
 test('a voice is handed to the speech models, and what the stems hold is kept', async () => {
+  stopClock()
   useSeparator()
   const track = await prepareVocalTrack(song)
   expect(track?.identifications.map(({ stem }) => stem)).toEqual(['drums', 'bass', 'other', 'vocals'])

@@ -3,6 +3,7 @@ import { delimiter, join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { makeCommand } from '../../../test/standIns.ts'
+import { stopClock } from '../../../test/stoppedClock.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
@@ -20,6 +21,7 @@ afterEach(() => void vi.unstubAllEnvs())
 
 /** A library of an 8-second recording and one whose file is gone. */
 async function startSaving({ inDesktopApp = true } = {}) {
+  stopClock()
   mkdirSync(WORKBENCH_HOME, { recursive: true })
   await runFfmpeg(['-y', '-f', 'lavfi', '-i', 'sine=d=8', own])
   const recordings = [

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { stopClock } from '../../../test/stoppedClock.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
@@ -13,6 +14,7 @@ const staged = () => (existsSync(shareTempDir()) ? readdirSync(shareTempDir()) :
 
 /** A library of an 8-second recording with a title, one without, and one whose file is gone. */
 async function startSharing(hooks: ApiHostHooks = {}) {
+  stopClock()
   mkdirSync(WORKBENCH_HOME, { recursive: true })
   const resolvedBackupPath = join(WORKBENCH_HOME, 'take.m4a')
   await runFfmpeg(['-y', '-f', 'lavfi', '-i', 'sine=d=8', resolvedBackupPath])

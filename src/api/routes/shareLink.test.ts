@@ -9,6 +9,7 @@ import {
 } from '../../../test/apiServer.ts'
 import { startTestControlPlane } from '../../../test/controlPlane.ts'
 import { listenToPrivateLink, lookAtPrivateLink } from '../../../test/openPrivateLink.ts'
+import { stopClock } from '../../../test/stoppedClock.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
@@ -40,6 +41,7 @@ const lengthOf = (sound: Buffer) =>
 
 /** A library with one recording of 8 seconds, beside a control plane. */
 async function startSharing(options: TestServerOptions = {}) {
+  stopClock()
   const { origin } = await startTestControlPlane()
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   const resolvedBackupPath = await makeSound('take.m4a', 8)
