@@ -6,6 +6,9 @@ import { resetUserTranscript, updateUserTranscript } from '../src/database/userT
 
 const SOURCE_IDS = ['memo-1', 'memo-2', 'take:3', 'rec:4']
 
+/** Enough for every kind of edit to come to every recording, whatever is drawn. */
+const LEAST_EDITS = 500
+
 const pick = <T>(items: readonly T[]) => items[Math.floor(Math.random() * items.length)] as T
 
 /**
@@ -23,7 +26,8 @@ export function editAtRandom(indexPath: string, writer: string, seconds: number)
     error: null,
   }
   const end = Date.now() + seconds * 1000
-  while (Date.now() < end) {
+  // A busy machine may do little in that time, and each recording is to get something of everything.
+  while (Date.now() < end || count < LEAST_EDITS) {
     const index = openWorkbenchIndex(indexPath)
     try {
       for (let left = Math.ceil(Math.random() * 20); left > 0; left--) {
