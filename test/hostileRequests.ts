@@ -78,7 +78,7 @@ export function hostileRequest(random: Random, own: Device, victim: Victim): Hos
   const { device, token, objectKey } = victim
   const stats = `/v1/share/${token}/stats`
   const revoke = `/v1/share/${token}/revoke`
-  const minutes = (pick(random, [-1, 1]) * (5.1 + random() * 1e5)) | 0
+  const minutes = (pick(random, [-1, 1]) * (6 + random() * 1e5)) | 0
   const account = { authorization: `Bearer ${randomBytes(32).toString('base64url')}` }
   const signed = (path: string, body: string, told: number[]): HostileRequest => {
     return { method: 'POST', path, body, headers: { ...own.sign('POST', path, body), ...account }, told }

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
-import { Agent, type IncomingMessage, type RequestOptions, request } from 'node:http'
+import { type IncomingMessage, type RequestOptions, request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { GetObjectCommand } from '@aws-sdk/client-s3'
 import { expect, test } from 'vitest'
@@ -17,14 +17,13 @@ import { getClient, listPrefix, type SpacesConfig } from './spaces.ts'
 const REQUESTS = Number(process.env.PELLUCRANE_REQUESTS ?? 400)
 const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
-const AGENT = new Agent({ keepAlive: true })
 /** What the server may take more than when it had answered a tenth of them. Before that it isn't warm yet. */
 const MORE_MEGABYTES = 50
 const UNTIL_WARM = 1000
 
-/** `fetch` would tidy the path first. */
+/** `fetch` would tidy the path first. Each has a connection of its own: one that lay idle may end just as it's used again. */
 async function sendAsIs(port: number, options: RequestOptions, body: string | Buffer = '') {
-  const sent = request({ host: '127.0.0.1', port, agent: AGENT, ...options })
+  const sent = request({ host: '127.0.0.1', port, agent: false, ...options })
   sent.end(body)
   const [reply] = (await once(sent, 'response')) as [IncomingMessage]
   return { status: reply.statusCode ?? 0, text: await text(reply) }
