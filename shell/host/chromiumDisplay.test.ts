@@ -7,5 +7,5 @@ test('a display in memory is not left behind by a program that never came to it'
   const env = await callInOwnProcess(new URL('./chromiumDisplay.ts', import.meta.url), 'openDisplay')
   expect(env).toMatchObject({ DISPLAY: expect.stringMatching(/^:\d+$/) })
   const socket = `/tmp/.X11-unix/X${(env as NodeJS.ProcessEnv).DISPLAY?.slice(1)}`
-  await expect.poll(() => existsSync(socket), { timeout: 30_000 }).toBe(false)
-}, 60_000)
+  await expect.poll(() => existsSync(socket)).toBe(false)
+})
