@@ -17,7 +17,7 @@ interface CalendarRibbonProps {
 export function CalendarRibbon({ years, months, year, month, quiet, onYear, onMonth }: CalendarRibbonProps) {
   const monthOf = year === 'all' ? 'all years' : year
   return (
-    <nav aria-label="Dates" data-help="notebook-ribbon" className={quiet ? 'ribbon invisible' : 'ribbon'}>
+    <nav aria-label="Dates" data-help="notebook-ribbon" className={quiet ? 'ribbon quiet' : 'ribbon'}>
       <NotebookButton
         aria-label="All dates"
         title="All dates"
