@@ -22,14 +22,14 @@ export function Switch({ checked, onCheckedChange, className, onClick, ...rest }
         'relative inline-flex h-5 w-9 shrink-0 items-center rounded-full p-0.5 transition-colors',
         'after:absolute after:-inset-1',
         'disabled:pointer-events-none disabled:opacity-50',
-        checked ? 'bg-accent' : 'bg-faint',
+        checked ? 'bg-accent' : 'bg-raised inset-ring inset-ring-faint',
         className,
       )}
     >
       <span
         className={mergeClassNames(
-          'size-4 rounded-full bg-surface transition-transform',
-          checked && 'translate-x-4 bg-on-accent',
+          'size-4 rounded-full transition-transform',
+          checked ? 'translate-x-4 bg-on-accent' : 'bg-faint',
         )}
       />
     </button>
