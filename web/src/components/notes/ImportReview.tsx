@@ -64,7 +64,7 @@ export function ImportReview({
             )}
           </div>
           {/* However many there are, the way on stays in sight. */}
-          <div className="-mx-3 max-h-[40vh] overflow-y-auto border-y border-line px-3">
+          <div className="-mx-3 max-h-[40vh] short:max-h-[32vh] overflow-y-auto border-y border-line px-3">
             {candidateGroups(candidates, shown, isAll).map(({ label, rows }) => (
               <div key={label}>
                 {label && <h4 className="pt-3 text-small text-faint">{label}</h4>}
