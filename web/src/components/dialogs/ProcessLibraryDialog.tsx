@@ -43,7 +43,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
       onClose={onClose}
     >
       <header className="grid grid-cols-[1fr_auto] gap-x-4 gap-y-1 p-4">
-        <h2 id={`${id}title`} className="text-words font-semibold">
+        <h2 id={`${id}title`} className="font-semibold">
           Process Library
         </h2>
         <CloseButton label="Close" className="-mt-1 -mr-1" onClick={onClose} />

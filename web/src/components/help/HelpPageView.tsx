@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import type { HelpPage } from '../../data/help.ts'
 import { HelpHighlight } from './HelpHighlight.tsx'
 import { HELP_TEXT, HelpSectionView } from './HelpSectionView.tsx'
@@ -19,7 +20,13 @@ export const HelpPageView = ({
   hasIntro = false,
   untitled = false,
 }: HelpPageViewProps) => (
-  <article className="grid gap-5 border-line not-first:mt-5 not-first:border-t not-first:pt-5">
+  <article
+    className={clsx(
+      'grid border-line not-first:mt-5 not-first:border-t not-first:pt-5',
+      // A text right under its title belongs to it.
+      untitled && !hasIntro ? 'gap-2' : 'gap-5',
+    )}
+  >
     <header className="grid gap-2">
       <h3 className="flex items-baseline justify-between gap-2 text-words font-semibold">
         <span>

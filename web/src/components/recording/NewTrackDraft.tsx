@@ -67,8 +67,8 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
   return (
     <article className="track" onKeyDown={(event) => void leave(event)}>
       <header>
-        <p className="text-small text-faint">New recording</p>
-        <h2 className="text-title font-semibold">New Recording</h2>
+        <p className="flex min-h-7 items-center text-small text-faint">New recording</p>
+        <h2 className="py-0.5 text-title font-semibold">New Recording</h2>
       </header>
       <section aria-label="No audio yet" className="text-soft">
         {newRecordingRunning(recorder) ? 'Recording…' : 'No audio yet'}

@@ -86,7 +86,7 @@ export function ArchiveSection({ active }: { active: boolean }) {
     >
       {preview.element}
       {archived.length === 0 ? (
-        <p>Archive is empty.</p>
+        <p className="text-soft">Archive is empty.</p>
       ) : (
         <div
           ref={(list) => {
