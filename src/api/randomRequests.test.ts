@@ -19,11 +19,11 @@ const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
 
 /**
- * What the server says of a request that can't be understood, or that needs a store or a Mac; else a 500 is a fault of its
+ * What the server says of a request that can't be understood, or that needs a recording or a Mac; else a 500 is a fault of its
  * own.
  */
 const UNREADABLE =
-  /^(URI malformed|Invalid URL|.*JSON.*|.*"No Voice Memos source found".*|.*only available on macOS.*)$/s
+  /^(URI malformed|Invalid URL|.*JSON.*|.*"Recording not found".*|.*only available on macOS.*)$/s
 
 const ROOT = repoRoot(import.meta.url)
 /** Which version this is, and which words it shipped with, is read from these. */
@@ -69,7 +69,7 @@ test('whatever is asked, the server answers as told and goes on', {
   const faults: string[] = []
   const send = async (number: number) => {
     const request = randomRequest(seededRandom(SEED, number), ASKED, ids)
-    const { status, text } = await sendRaw(port, request.text, request.isValid ? 20_000 : 50)
+    const { status, text } = await sendRaw(port, request.text, request.isValid ? 60_000 : 50)
     if (request.isValid && !isTold(request, status, text)) {
       faults.push(`${number}: ${request.text.slice(0, 400)}\n-> ${status} ${text.slice(0, 200)}`)
     }

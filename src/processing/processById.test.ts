@@ -1,18 +1,20 @@
-import { rmSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { afterEach, expect, test } from 'vitest'
 import { HEARD, installModels, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
+import { runFfmpeg } from '../audio/runFfmpeg.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { setTypedWords } from '../database/typedWords.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { modelFilePath } from '../runtime/models.ts'
 import { whisperModel } from '../settings/env.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
-import { processRecordingById } from './processById.ts'
+import { analyzeRecordingById, processRecordingById } from './processById.ts'
 
 afterEach(() => removeFolder(WORKBENCH_HOME))
 
@@ -55,6 +57,12 @@ test('a title typed after a new one was asked for stands', async () => {
   type('Mine')
   expect(await retitled).toMatchObject({ suggestedTitle: 'Mine', titleOk: true })
   expect(await processRecordingById('memo')).toMatchObject({ suggestedTitle: expect.stringContaining(TITLE) })
+})
+
+test('what was recorded in the app can be listened to on a Mac without Voice Memos', async () => {
+  mkdirSync(WORKBENCH_TAKES_DIR, { recursive: true })
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', join(WORKBENCH_TAKES_DIR, 'rec-1.m4a')])
+  expect(await analyzeRecordingById('rec:1')).toMatchObject({ sourceId: 'rec:1', status: 'ready' })
 })
 
 test('heard words that got chords give way to new ones below typed words, too', async () => {
