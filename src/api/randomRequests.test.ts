@@ -19,8 +19,8 @@ const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
 
 /**
- * What the server says of a request that can't be understood, or that needs a recording or a Mac; else a 500 is a fault of its
- * own.
+ * What the server says of a request that can't be understood, or that needs a recording or a Mac; else a 500 is a fault
+ * of its own.
  */
 const UNREADABLE =
   /^(URI malformed|Invalid URL|.*JSON.*|.*"Recording not found".*|.*only available on macOS.*)$/s
