@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SettingsResponse } from '#shared/settings.ts'
 import { fetchSettings, saveSettings } from '../../data/api/settings.ts'
@@ -83,7 +83,8 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
     }
   }, [leave])
 
-  useEffect(() => {
+  // In place once the form is seen, since the user may come back to the window at that very moment.
+  useLayoutEffect(() => {
     // Since a save says them all, it must know what another window has changed. In turn with the saves, so it's the latest.
     const readAgain = () =>
       void sendEdit(fetchSettings).then(
