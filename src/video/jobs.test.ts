@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import { afterAll, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { makeCommand, withoutRoom } from '../../test/standIns.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { readMp4AudioCodec } from '../audio/mp4Codec.ts'
 import { computePeaks } from '../audio/peaks.ts'
@@ -66,6 +67,7 @@ async function countPixels(path: string, at: string, { top, bottom }: Band, colo
 }
 
 test('a video has the whole sound, its title, and a wave that fills in as it plays', async () => {
+  stopClock()
   const revealed: string[] = []
   const reveal = (path: string) => void revealed.push(path)
   const request = requestFor(await makeSound('take.wav'), '--quay {1}: "öppet" \\N hav 🌊\0')
@@ -105,6 +107,7 @@ const packetsOf = async (path: string) =>
   (await quietFfmpeg(['-i', path, '-c', 'copy', '-f', 'md5', '-'])).stdout.toString()
 
 test("a recording's own file is saved as it is, or as near to it as an .m4a can be", async () => {
+  stopClock()
   const save = async (name: string, ...format: string[]) => {
     const audioPath = await makeSound(name, ...format)
     const job = await ended(startAudioSaveJob(requestFor(audioPath), { asIs: true }))
@@ -122,6 +125,7 @@ test("a recording's own file is saved as it is, or as near to it as an .m4a can 
 })
 
 test('saves of one name never touch each other, nor what was there', async () => {
+  stopClock()
   mkdirSync(downloads, { recursive: true })
   writeFileSync(join(downloads, 'Take 2.m4a'), 'mine')
   const audioPath = await makeSound('take.wav')

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
 import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
+import { stopClock } from '../../../test/stoppedClock.ts'
 import { storeSungTake } from '../../../test/sungTake.ts'
 import { TESTER_MARKER_PATH } from '../../app/gates.ts'
 import { getTranscript } from '../../database/transcripts.ts'
@@ -36,6 +37,7 @@ function useNotes() {
 }
 
 test('a note reaches the makers as one line, whatever was typed', async () => {
+  stopClock()
   const notes = useNotes()
   const { send } = await startTestServer({ recordings: [] })
   const text = '--help\n\n  $(date) "über" \r\n🎸 '
