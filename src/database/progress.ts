@@ -38,9 +38,16 @@ export const processingCompleted = (index: ReadableIndex, sourceIds: Iterable<st
     ).map(({ id }) => id),
   )
 
-/** Those of them that were also listened to for their words. A recording that was renamed before still needs that. */
+/**
+ * Those of them that were also listened to for their words. A recording that was renamed before still needs that. One whose
+ * words the user cleared doesn't: its title tells that there were some.
+ */
 export function withWords(index: ReadableIndex, sourceIds: ReadonlySet<string>) {
-  const heard = idSet(index, 'SELECT source_id FROM transcripts')
+  const heard = idSet(
+    index,
+    `SELECT source_id FROM transcripts
+     UNION SELECT source_id FROM title_suggestions WHERE transcript IS NOT NULL`,
+  )
   return new Set([...sourceIds].filter((id) => heard.has(id)))
 }
 
@@ -55,7 +62,8 @@ export const listAttemptedSourceIds = (index: ReadableIndex) =>
       WHERE source_id IN (SELECT source_id FROM title_suggestions)
         AND (source_id IN (SELECT source_id FROM transcripts) OR NOT EXISTS (
           SELECT 1 FROM analysis AS heard JOIN title_suggestions USING (source_id)
-          WHERE source_id = analysis.source_id AND heard.status = 'ready' AND user_edited = 1))`,
+          WHERE source_id = analysis.source_id AND heard.status = 'ready' AND user_edited = 1
+            AND transcript IS NULL))`,
   )
 
 /** Recordings that lack only a title, which has to wait while there is no title model. */

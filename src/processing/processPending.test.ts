@@ -10,11 +10,13 @@ import { setRecordingState } from '../database/recordingState.ts'
 import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
+import { withdrawTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin, whisperCppBin } from '../runtime/binaries.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
+import { listFinishedIds } from './finishedTakes.ts'
 import { writeLibraryHorizon } from './libraryHorizon.ts'
 import { processPendingWithGrouping } from './processPending.ts'
 
@@ -111,6 +113,15 @@ test('a take that was being written down when the app was killed gets its words 
     expect(getTranscript(index, 'b')?.text).toBe(HEARD)
     expect(getTitleSuggestion(index, 'b')?.suggestedTitle).toBe('Mine')
   })
+})
+
+test('words that the user cleared from a take they named are not written down again', async () => {
+  await makeMemos(['a'], ['a'])
+  withIndex((index) => updateUserTitle(index, 'a', 'Mine'))
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
+  withIndex((index) => withdrawTranscript(index, 'a'))
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
+  expect(withIndex(listFinishedIds)).toEqual(new Set(['a']))
 })
 
 test('a take that the app crashes at each time waits for who asks again, and the next one follows', async () => {
