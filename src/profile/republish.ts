@@ -4,7 +4,7 @@ import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/l
 import { enqueueOutboxOps } from '../database/outbox.ts'
 import { getRecordingStates, stateChangeOps } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
-import { withTransaction } from '../database/transaction.ts'
+import { readThenWrite } from '../database/transaction.ts'
 import { getTranscriptsByIds } from '../database/transcripts.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
@@ -71,9 +71,12 @@ export function restoredOps(index: ReadableIndex, view: ContainerView, now = new
 /** Queues them for the next pass, and answers how many there are. */
 export const republishRestored = (withIndex: WithIndex, view: ContainerView) =>
   withIndex((index) =>
-    withTransaction(index, () => {
-      const ops = restoredOps(index, view)
-      enqueueOutboxOps(index, ops)
-      return ops.length
-    }),
+    readThenWrite(
+      index,
+      () => restoredOps(index, view),
+      (ops) => {
+        enqueueOutboxOps(index, ops)
+        return ops.length
+      },
+    ),
   )
