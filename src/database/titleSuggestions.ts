@@ -127,7 +127,8 @@ export const upsertSyncedTitleSuggestion = (
     const bothMachine = stored?.status === 'ready' && !row.userEdited
     if (!force && bothMachine && isNewerLocalMachineWrite(stored.suggestedAt, row.suggestedAt))
       return 'skipped-newer-local'
-    storeTitle(index, row)
+    // A title that was typed elsewhere comes without, and the recording would count as never listened to.
+    storeTitle(index, { ...row, transcript: row.transcript ?? stored?.transcript ?? null })
     return 'written'
   })
 

@@ -8,7 +8,11 @@ import { makeCommand } from '../../test/standIns.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
-import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import {
+  getTitleSuggestion,
+  updateUserTitle,
+  upsertSyncedTitleSuggestion,
+} from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withdrawTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
@@ -119,7 +123,12 @@ test('words that the user cleared from a take they named are not written down ag
   await makeMemos(['a'], ['a'])
   withIndex((index) => updateUserTitle(index, 'a', 'Mine'))
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
-  withIndex((index) => withdrawTranscript(index, 'a'))
+  withIndex((index) => {
+    const title = updateUserTitle(index, 'a', 'Ours')
+    // As the phone tells a title that was typed there.
+    upsertSyncedTitleSuggestion(index, { ...title, transcript: null }, { force: true })
+    withdrawTranscript(index, 'a')
+  })
   expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
   expect(withIndex(listFinishedIds)).toEqual(new Set(['a']))
 })
