@@ -34,9 +34,13 @@ export function judgedWords(row: TranscriptRow, hints: AcousticHints): Transcrip
   return { ...row, speechKind, text, segments: collapseRepeatedSegments(row.segments) }
 }
 
+/** Words that were there before a take was heard, which takes minutes, and are gone: the user has cleared them. */
+const areCleared = (stored: TranscriptRow | null, before: TranscriptRow | null) =>
+  stored === null && before?.status === 'ready'
+
 /**
- * Stores what was heard, minutes after `before` was read. Words that the user edited since then stay, also when the run
- * is forced; older ones are kept as a saved text before they give way. Answers the words that still stand.
+ * Stores what was heard, minutes after `before` was read. Words that the user edited or cleared since then stay so, also
+ * when the run is forced; older ones are kept as a saved text before they give way. Answers the words that still stand.
  */
 export const storeHeardWords = (
   index: WritableIndex,
@@ -46,6 +50,7 @@ export const storeHeardWords = (
   withTransaction(index, () => {
     const { sourceId } = heard
     const stored = getTranscript(index, sourceId)
+    if (areCleared(stored, before)) return null
     const typed = getTypedWords(index, sourceId)
     // Where only typed words are, nothing was heard yet.
     const hasWholeTake = stored?.status === 'ready' && !stored.isPartial && typed?.combinedText !== null
@@ -63,7 +68,12 @@ export const storeHeardWords = (
   })
 
 /** A transcription that failed says nothing against words that are there. */
-export const storeFailedWords = (index: WritableIndex, failed: MachineTranscript) =>
+export const storeFailedWords = (
+  index: WritableIndex,
+  failed: MachineTranscript,
+  before: TranscriptRow | null,
+) =>
   withTransaction(index, () => {
-    if (getTranscript(index, failed.sourceId)?.status !== 'ready') upsertTranscript(index, failed)
+    const stored = getTranscript(index, failed.sourceId)
+    if (stored?.status !== 'ready' && !areCleared(stored, before)) upsertTranscript(index, failed)
   })

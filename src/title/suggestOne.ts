@@ -143,7 +143,7 @@ export async function suggestOne(
   } catch (error) {
     return fail(error, (index, message) => {
       const failed = failedWords(take, message)
-      storeFailedWords(index, failed)
+      storeFailedWords(index, failed, before)
       storeFailedTitle(index, titling, { ...titledWords(failed), transcript: null }, message)
     })
   }

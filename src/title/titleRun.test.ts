@@ -13,7 +13,7 @@ import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { setTypedWords } from '../database/typedWords.ts'
-import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { updateUserTranscript, withdrawTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { modelFilePath } from '../runtime/models.ts'
@@ -266,6 +266,17 @@ test('edited words are kept before a forced run replaces them, and stand when th
     title: { transcript: 'and better' },
     texts: ['as I sang it'],
   })
+})
+
+test('words that the user clears while a forced run listens stay cleared, whatever comes of it', async () => {
+  const take = await makeTake()
+  const gone = { ...take, resolvedBackupPath: join(folder, 'gone.m4a') }
+  const clear = () => withIndex((index) => withdrawTranscript(index, take.sourceId))
+  for (const [recording, step] of [[take, 'transcribing'] as const, [gone, 'preparing'] as const]) {
+    storeLines(take, ['down by the river'])
+    await run(recording, { force: true, onItemStep: at(step, clear) })
+    expect(stored(take).words).toBeNull()
+  }
 })
 
 test('a take is called by the words that its user wrote, few or repeated as they may be', async () => {
