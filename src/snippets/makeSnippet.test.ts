@@ -39,7 +39,8 @@ beforeEach(() => {
   snippets = join(home, 'snippets')
   const audioPath = join(home, 'memo.m4a')
   writeFileSync(audioPath, sound)
-  parent = { sourceId: 'memo-1', title: 'My Old', recordedAt: '2026-06-23T12:00:00.000Z', audioPath }
+  const recordedAt = new Date(2026, 5, 23, 12).toISOString()
+  parent = { sourceId: 'memo-1', title: 'My Old', recordedAt, audioPath }
 
   const index = indexIn(home)
   const segments = [

@@ -33,7 +33,7 @@ afterAll(async () => {
 })
 
 const sung: Take = {
-  ...recordingOf('memo', { recordedAt: '2026-05-01T12:00:00Z' }),
+  ...recordingOf('memo', { recordedAt: new Date(2026, 4, 1, 12).toISOString() }),
   resolvedBackupPath: '/memo.m4a',
   fullTranscript: true,
   hints: { backgroundVoice: false, contentStyle: 'Sung', heard: 'sung with guitar' },

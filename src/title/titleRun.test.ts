@@ -77,7 +77,9 @@ async function makeTake({
   )
   await writeMemoFile(resolvedBackupPath, tone, 'm4a')
   analyse(sourceId, style)
-  return recordingOf(sourceId, { title, durationSeconds: seconds, resolvedBackupPath })
+  // In the title, the day is that of whoever reads it.
+  const recordedAt = new Date(2026, 2, 1, 12).toISOString()
+  return recordingOf(sourceId, { title, recordedAt, durationSeconds: seconds, resolvedBackupPath })
 }
 
 const run = (take: VoiceMemoRecord, options: TitleItemOptions = {}) =>

@@ -14,7 +14,7 @@ test('a part of a recording becomes a track of its own, there at once', async ()
   await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=8', join(WORKBENCH_TAKES_DIR, 'rec-1.m4a')])
   writeTakeSidecar(WORKBENCH_TAKES_DIR, 'rec:1', {
     parentSourceId: null,
-    recordedAt: '2026-03-01T20:00:00.000Z',
+    recordedAt: new Date(2026, 2, 1, 12).toISOString(),
     inputName: null,
     sampleRate: 48_000,
     channels: 1,
