@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SettingsResponse } from '#shared/settings.ts'
@@ -27,6 +28,7 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const { settings, form, change, isSaving } = useSettingsForm(opened, status)
   const follower = useModelFollower(opened.models, status)
   const access = { form, change }
+  const message = isSaving && status.error === null ? 'Saving…' : status.message
 
   const panels: Record<SettingsTab, ReactNode> = {
     general: <GeneralPanel {...access} />,
@@ -62,15 +64,23 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
           id={panelId(id)}
           aria-labelledby={tabId(id)}
           hidden={id !== tab}
-          className="min-h-0 flex-1 overflow-auto"
+          className="min-h-0 flex-1 scroll-pb-9 overflow-auto pb-9"
         >
           <div className="mx-auto w-full max-w-[45rem] px-6">{panels[id]}</div>
         </div>
       ))}
-      <footer className="border-t border-line">
+      {/* Over the panel, so that nothing moves when it comes and goes. */}
+      <footer
+        className={clsx(
+          'absolute inset-x-0 bottom-0',
+          message === null && status.error === null
+            ? 'pointer-events-none'
+            : 'border-t border-line bg-ground',
+        )}
+      >
         <div className="mx-auto flex min-h-9 w-full max-w-[45rem] flex-wrap items-center gap-x-4 px-6 py-1 text-small">
           <p role="status" className="text-soft empty:-mr-4">
-            {isSaving && status.error === null ? 'Saving…' : status.message}
+            {message}
           </p>
           {status.error !== null && (
             <p role="alert" className="flex items-center gap-1 font-medium select-text">

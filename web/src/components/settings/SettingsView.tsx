@@ -44,7 +44,7 @@ export function SettingsView() {
   }, [editsSaved])
 
   return (
-    <main className="flex h-full flex-col">
+    <main className="relative flex h-full flex-col">
       <header className="mx-auto grid w-full max-w-[45rem] gap-2 px-6 pt-3">
         <button
           type="button"
