@@ -83,6 +83,8 @@ export const MemoRow = memo(function MemoRow({
           {isSelected && <Check aria-label="Selected" className="row-check" />}
           <span className="row-line">
             <span
+              // Where it's cut off, too, it must be its end that is missing.
+              dir="auto"
               className={clsx('row-title', isFaded && 'faded')}
               title={recording.title}
               data-help={isFaded ? 'notebook-list/faded-or-gray-titles' : undefined}
@@ -107,7 +109,9 @@ export const MemoRow = memo(function MemoRow({
           </span>
           {words && (
             <span className="row-line">
-              <span className="row-words">{words}</span>
+              <span dir="auto" className="row-words">
+                {words}
+              </span>
               {types}
             </span>
           )}

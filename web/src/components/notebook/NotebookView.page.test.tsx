@@ -91,3 +91,19 @@ test('a long line of chords pushes no words out of sight', async () => {
   const panel = page.getByRole('main', { name: 'Track' }).element()
   expect(panel.scrollWidth).toBe(panel.clientWidth)
 })
+
+test('what is written from right to left ends at its left, in the list, over the player and in its words', async () => {
+  const words = 'يا ليل، يا ليل!'
+  await openWindow({}, [wireRecording({ id: 'A', suggestedTitle: words, transcript: wireWords(words) })])
+  for (const place of ['.row-title', '.row-words', '.track-title', '[data-caret="lyric"]']) {
+    await expect.poll(() => document.querySelector(place)?.textContent).toBe(words)
+    const edgeOf = (at: number) => {
+      const letter = new Range()
+      const text = document.createTreeWalker(document.querySelector(place) as Element, NodeFilter.SHOW_TEXT)
+      letter.setStart(text.nextNode() as Text, at)
+      letter.setEnd(text.currentNode, at + 1)
+      return letter.getBoundingClientRect().left
+    }
+    expect(edgeOf(words.length - 1), place).toBeLessThan(edgeOf(0))
+  }
+})

@@ -68,7 +68,7 @@ export function LinkedNotes({ recordingId }: { recordingId: string }) {
                 onClick={once(() => run(() => showAppleNote(note.id)))}
               >
                 <span className="linked-note-title">
-                  <span>{note.title?.trim() || 'Untitled note'}</span>
+                  <span dir="auto">{note.title?.trim() || 'Untitled note'}</span>
                   {isSuggested && <span className="suggested">Suggested</span>}
                 </span>
                 {preview && <span className="linked-note-words">{preview}</span>}
