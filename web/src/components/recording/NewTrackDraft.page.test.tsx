@@ -25,6 +25,9 @@ test('the blank track opens over any other, and is left for that one or for what
 
 test('words that the server refuses stay in the field, and nothing is recorded on older ones', async () => {
   const { server, says } = await openWindow()
+  // The words would also be saved by themselves, and it's one save that is refused here.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   requestNewRecording()
   await userEvent.fill(words, 'Low tide')
   server.refuseNext('new-note')
