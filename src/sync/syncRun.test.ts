@@ -72,6 +72,9 @@ test('a pass with nothing new writes nothing, in the folder or in the index', as
     fileStamp(CONTAINER_LIBRARY_SNAPSHOT_PATH),
     withIndex((index) => index.prepare('SELECT * FROM recording_labels').all()),
   ]
+  // Once a day everything is read again, and a new one may begin just now.
+  vi.useFakeTimers({ toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   for (const readAnyway of [true, false]) {
     const [folders, snapshot, rows] = state()
     const phases = new Set<string>()
@@ -82,6 +85,7 @@ test('a pass with nothing new writes nothing, in the folder or in the index', as
     expect(pass).toMatchObject({ root, examined: 1, audioCopied: 0 })
     expect(state()).toEqual([folders, readAnyway ? expect.any(String) : snapshot, rows])
   }
+  vi.useRealTimers()
 
   phone.write('phone:a', 'note.set', { note: 'by phone again' })
   await sync()
