@@ -10,7 +10,7 @@ export function ServerNote() {
     <p
       role="status"
       title={unsaved ?? undefined}
-      className="min-w-0 flex-1 truncate text-center text-small text-soft"
+      className="line-clamp-2 min-w-0 flex-1 text-center wrap-anywhere text-small text-soft"
     >
       {contact === 'there' && unsaved}
       {contact === 'lost' && 'Pellucrane’s server has stopped. Your changes are saved once it’s back.'}

@@ -57,7 +57,7 @@ test('a save that failed leaves the words open, also for who comes back later', 
   server.refuseNext(path)
   await userEvent.keyboard('oh, ')
   await userEvent.click(row('B'))
-  await says('The words typed for “Night drive” aren’t saved yet.')
+  await says('The words you typed aren’t saved yet. To see why, open “Night drive”.')
   await userEvent.click(row('A'))
   await expect.element(field).toHaveTextContent('Oh, oh, The ferry')
   await userEvent.click(row('B'))

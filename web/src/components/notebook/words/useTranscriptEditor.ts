@@ -76,7 +76,7 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     if (await saveEdit(id, library)) return
     const recording = recordingNowOf(library.state.recordings, id)
     if (!recording) return
-    library.showUnsaved(`The words typed for “${recording.title}” aren’t saved yet. Open it to see why.`)
+    library.showUnsaved(`The words you typed aren’t saved yet. To see why, open “${recording.title}”.`)
   })
   useEffect(() => () => void leave(recordingId), [recordingId, leave])
 
