@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { storeSungTake } from '../../test/sungTake.ts'
 import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/merged.ts'
+import { setRecordingLabels } from '../database/labels.ts'
 import { listOutboxOps, withoutOutboxEmission } from '../database/outbox.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
@@ -50,6 +51,19 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
   'typed-words': [{ transcript: words('Mine', false) }, ['transcript.set Mine true']],
   'same-words': [{ transcript: words('Heard', false) }, []],
   active: [{ state: written('deleted') }, ['state.resurrect', 'state.set active']],
+  // Another device may have changed it while it was deleted, and nobody has seen that yet.
+  back: [
+    {
+      state: written('deleted'),
+      title: written('Harbour'),
+      tags: new Map([tag('Demo')]),
+      note: written('In D'),
+    },
+    [
+      ...['title.set Harbour local', 'state.resurrect', 'state.set active'],
+      ...['tag.add Demo', 'note.set In D'],
+    ],
+  ],
   archived: [{}, ['state.set trashed']],
   unsorted: [
     { tags: new Map([tag('Demo'), tag('Gone', false)]), note: written('In D'), reviewed: written(true) },
@@ -61,7 +75,7 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
 test('what a restore brings back wins over what the devices were told since', async () => {
   withoutOutboxEmission(() =>
     withIndex((index) => {
-      for (const sourceId of ['machine-title', 'same-title']) {
+      for (const sourceId of ['machine-title', 'same-title', 'back']) {
         upsertTitleSuggestion(index, {
           sourceId,
           originalTitle: null,
@@ -83,6 +97,7 @@ test('what a restore brings back wins over what the devices were told since', as
       for (const id of ['machine-words', 'same-words']) storeSungTake(index, id, ['Heard'])
       updateUserTranscript(index, 'typed-words', [{ t: 0, text: 'Mine' }])
       setRecordingState(index, 'archived', 'trashed')
+      setRecordingLabels(index, [{ sourceId: 'back', tags: ['Demo'], note: 'In D' }])
     }),
   )
   const { id } = await saveSnapshot()

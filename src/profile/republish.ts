@@ -22,6 +22,13 @@ import type { TranscriptRow } from '../shared/transcript.ts'
 /** What all devices together know of each recording, by its id. */
 export type ContainerView = ReadonlyMap<string, MergedRecording>
 
+/** Nobody can tell which texts a deleted recording will have once it's back: what was written to it meanwhile counts then. */
+const withoutTexts = ({ title, transcript, ...record }: MergedRecording): MergedRecording => ({
+  ...record,
+  title: { ...title, value: null },
+  transcript: { ...transcript, value: null },
+})
+
 function restoredTitleOps(
   { sourceId, title }: MergedRecording,
   row: TitleSuggestionRow | undefined,
@@ -56,14 +63,20 @@ export function restoredOps(index: ReadableIndex, view: ContainerView, now = new
   const states = getRecordingStates(index, ids)
   return records.flatMap((record) => {
     const { sourceId, state, note, reviewed } = record
+    const restoredState = states.get(sourceId) ?? 'active'
+    const after = labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS
+    const isBack = state.value === 'deleted' && restoredState !== 'deleted'
+    const known = isBack ? withoutTexts(record) : record
     return [
-      ...restoredTitleOps(record, titles.get(sourceId), now),
-      ...restoredWordsOps(record, transcripts.get(sourceId)),
-      ...stateChangeOps(sourceId, state.value, states.get(sourceId) ?? 'active'),
+      ...restoredTitleOps(known, titles.get(sourceId), now),
+      ...restoredWordsOps(known, transcripts.get(sourceId)),
+      ...stateChangeOps(sourceId, state.value, restoredState),
       ...labelChangeOps(sourceId, {
         before: { tags: presentTags(record), note: note.value, reviewed: reviewed.value },
-        after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
+        after,
       }),
+      // A note that was written meanwhile is in no snapshot, so it gives way only to a restored one.
+      ...(isBack ? labelChangeOps(sourceId, { before: DEFAULT_RECORDING_LABELS, after }) : []),
     ]
   })
 }
