@@ -6,7 +6,9 @@ const BLOCK_FRAMES = 4096
 const FIRST_SOUND_WAIT_MS = 10_000
 /** For moments when the window is busy: what doesn't fit in would be lost. Some inputs give less than 3 ms at a time. */
 const PIECES_KEPT = 10_000
-const LAST_SOUND_WAIT_MS = 500
+const LAST_SOUND_WAIT_MS = 250
+/** Ends a recording also where the input's clock is not the window's. */
+const LAST_SOUND_MOST_WAITS = 20
 
 /**
  * The browser's own way to a track's sound as the microphone gave it. An audio graph keeps the time of the loudspeakers
@@ -55,12 +57,6 @@ function joined(pieces: readonly Samples[]) {
 }
 
 /**
- * In two steps: when the window was busy for longer than this, the first is over at once, and what was heard until then
- * still comes during the second.
- */
-const lastSoundWait = () => sleep(LAST_SOUND_WAIT_MS / 2).then(() => sleep(LAST_SOUND_WAIT_MS / 2))
-
-/**
  * Takes every sample of a track, from the first one on. `format` is known with that; `ended` resolves once there's nothing
  * more, because the input is gone or `end` was called.
  */
@@ -68,6 +64,20 @@ export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples)
   const { promise: format, resolve, reject } = Promise.withResolvers<SoundFormat>()
   const giveUp = () => reject(new Error('The microphone gives no sound.'))
   let endAt = Number.POSITIVE_INFINITY
+  let heard = 0
+
+  /**
+   * Over once nothing more comes: with the track goes what is still on its way to a busy window. After such a time the
+   * first wait is over at once, and says nothing.
+   */
+  async function lastSound() {
+    await sleep(LAST_SOUND_WAIT_MS)
+    for (let waits = 1; waits < LAST_SOUND_MOST_WAITS; waits++) {
+      const before = heard
+      await sleep(LAST_SOUND_WAIT_MS)
+      if (heard === before) return
+    }
+  }
 
   async function read() {
     const { readable } = new MediaStreamTrackProcessor({ track, maxBufferSize: PIECES_KEPT })
@@ -80,6 +90,7 @@ export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples)
       frames = 0
     }
     for await (const sound of readable) {
+      heard += 1
       const { sampleRate, numberOfChannels, numberOfFrames } = sound
       const heardUntil = (sound.timestamp + sound.duration) / 1000
       const layout = `${sampleRate} ${numberOfChannels}`
@@ -104,7 +115,7 @@ export function captureFrom(track: MediaStreamTrack, onBlock: (samples: Samples)
     /** Lets in what was heard until now, and stops the track. */
     async end() {
       endAt = performance.now()
-      await Promise.race([ended, lastSoundWait()])
+      await Promise.race([ended, lastSound()])
       track.stop()
       // An input that hangs gives its last samples only now.
       await ended
