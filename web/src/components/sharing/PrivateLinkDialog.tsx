@@ -28,7 +28,7 @@ export function PrivateLinkDialog({ making }: { making: PrivateLinkMaking }) {
 
   return (
     <DialogFrame aria-labelledby={id} className="w-110" onClose={isCreating ? null : close}>
-      <div className="grid gap-3 p-4">
+      <div className="grid grid-cols-1 gap-3 p-4">
         <header>
           <h2 id={id} className="font-semibold">
             Share private link

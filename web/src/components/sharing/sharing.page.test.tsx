@@ -208,7 +208,11 @@ test('what counts for a video is the length that is heard', async () => {
 })
 
 test('a link’s dialog stays until the link is there, then shows it', async () => {
-  const { server } = await openWindow({ profile: { firstName: 'Ada' } })
+  const titled = wireRecording({
+    id: 'A',
+    suggestedTitle: 'The night we left the porch light burning '.repeat(5),
+  })
+  const { server } = await openWindow({ profile: { firstName: 'Ada' } }, [titled])
   const link = 'https://listen.example/l/token#key'
   const answer = server.holdNext('share-link')
   await userEvent.click(page.getByLabelText('Memo actions'))
@@ -220,7 +224,10 @@ test('a link’s dialog stays until the link is there, then shows it', async () 
   await expect.element(dialog).toBeInTheDocument()
   expect(page.getByRole('alertdialog').query()).toBeNull()
   answer()
-  await expect.element(dialog.getByLabelText('Private link')).toHaveValue(link)
+  const field = dialog.getByLabelText('Private link')
+  await expect.element(field).toHaveValue(link)
+  const leftOf = (part: typeof dialog) => part.element().getBoundingClientRect().left
+  expect(leftOf(field), 'beside a long title').toBeGreaterThan(leftOf(dialog))
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
 })
