@@ -16,16 +16,17 @@ test('a link is told by how long it lasts, its part and its day', () => {
     listens: 0,
     log: [],
   }
-  expect(privateLinkHeading(link)).toBe('Unlimited · part 1:58–2:41 (43 s) · made Oct 16')
+  const day = linkDate(link.createdAt)
+  expect(privateLinkHeading(link)).toBe(`Unlimited · part 1:58–2:41 (43 s) · made ${day}`)
 })
 
 test('the year shows where it’s another one, and a time that is none stays as it came', () => {
-  const earlier = new Date(thisYear - 1, 0, 5).toISOString()
-  expect([linkDate(earlier), linkDate('soon'), listenTime('soon')]).toEqual([
-    `Jan 5, ${thisYear - 1}`,
-    '',
-    'soon',
-  ])
+  // Days read as the user's system has it.
+  const dayIn = (year: number) => linkDate(new Date(year, 0, 5).toISOString())
+  expect(dayIn(thisYear)).toContain('5')
+  expect(dayIn(thisYear)).not.toContain(`${thisYear}`)
+  expect(dayIn(thisYear - 1)).toContain(`${thisYear - 1}`)
+  expect([linkDate('soon'), listenTime('soon')]).toEqual(['', 'soon'])
 })
 
 test('listens are counted in words', () => {
