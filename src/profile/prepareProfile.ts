@@ -17,12 +17,24 @@ import { isTakeId } from '../shared/sourceIds.ts'
 import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
 import { sourceIdFromTakeFile, takeSidecarName } from '../takes/files.ts'
 import { linkTree } from './linkTree.ts'
-import { INDEX_NAME, PROFILE_TREES, profileFiles, SETTINGS_NAME } from './profileParts.ts'
+import {
+  INDEX_NAME,
+  LIBRARY_SNAPSHOT_NAME,
+  PROFILE_TREES,
+  profileFiles,
+  SETTINGS_NAME,
+} from './profileParts.ts'
 import { dropNextProfile, NEXT_PROFILE_DIR } from './replaceProfile.ts'
-import { republishRestored } from './republish.ts'
+import { type ContainerView, republishRestored } from './republish.ts'
 import type { SnapshotManifest } from './snapshotManifest.ts'
 
 const nextPath = (name: string) => join(NEXT_PROFILE_DIR, name)
+
+/** What the devices agreed on when the file was written; nothing without one. */
+function readContainerView(path: string): ContainerView {
+  const container = readLibrarySnapshot(path)
+  return container ? mergedFromSnapshot(container) : new Map()
+}
 
 /** Brings the index up to this version, and has it win over what the other devices were told since. */
 async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']) {
@@ -33,8 +45,11 @@ async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']
   }
   await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
-  const container = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const republished = container ? republishRestored(withNextIndex, mergedFromSnapshot(container)) : 0
+  const republished = republishRestored(
+    withNextIndex,
+    readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH),
+    readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME)),
+  )
   const known = withNextIndex((index) => ({
     snippets: new Set(listSnippets(index).keys()),
     takes: new Set(listTakes(index).keys()),

@@ -13,11 +13,12 @@ import { TELEMETRY_STATE_PATH } from '../telemetry/counters.ts'
 
 export const INDEX_NAME = 'index/index.sqlite'
 export const SETTINGS_NAME = 'settings.json'
+export const LIBRARY_SNAPSHOT_NAME = 'sync-library.json'
 
 export const profileFiles: readonly [name: string, path: string][] = [
   [SETTINGS_NAME, WORKBENCH_SETTINGS_PATH],
   ['sync-identity.json', SYNC_IDENTITY_PATH],
-  ['sync-library.json', CONTAINER_LIBRARY_SNAPSHOT_PATH],
+  [LIBRARY_SNAPSHOT_NAME, CONTAINER_LIBRARY_SNAPSHOT_PATH],
   ['telemetry.json', TELEMETRY_STATE_PATH],
 ]
 

@@ -49,6 +49,8 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
     ['transcript.revert', 'transcript.set Heard false'],
   ],
   'typed-words': [{ transcript: words('Mine', false) }, ['transcript.set Mine true']],
+  'phone:both-typed': [{ transcript: words('Typed there', true) }, []],
+  'phone:typed-since': [{ transcript: words('Typed since', true) }, ['transcript.set Mine true']],
   'same-words': [{ transcript: words('Heard', false) }, []],
   active: [{ state: written('deleted') }, ['state.resurrect', 'state.set active']],
   // Another device may have changed it while it was deleted, and nobody has seen that yet.
@@ -70,6 +72,18 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
     ['tag.remove Demo', 'note.set ', 'reviewed.set false'],
   ],
   unannounced: [{ hasCreated: false, state: written('deleted') }, []],
+}
+
+/** What the devices agree on, as the last pass read it. */
+function writeContainerView(records: Record<string, Partial<MergedRecording>>) {
+  const merged = Object.entries(records).map(([sourceId, facts]) => ({
+    ...newMergedRecording(sourceId),
+    hasCreated: true,
+    ...facts,
+  }))
+  const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
+  const container = buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged })
+  writeLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH, container)
 }
 
 test('what a restore brings back wins over what the devices were told since', async () => {
@@ -95,20 +109,21 @@ test('what a restore brings back wins over what the devices were told since', as
       }
       updateUserTitle(index, 'typed-title', 'Mine')
       for (const id of ['machine-words', 'same-words']) storeSungTake(index, id, ['Heard'])
-      updateUserTranscript(index, 'typed-words', [{ t: 0, text: 'Mine' }])
+      for (const id of ['typed-words', 'phone:both-typed', 'phone:typed-since']) {
+        updateUserTranscript(index, id, [{ t: 0, text: 'Mine' }])
+      }
       setRecordingState(index, 'archived', 'trashed')
       setRecordingLabels(index, [{ sourceId: 'back', tags: ['Demo'], note: 'In D' }])
     }),
   )
+  writeContainerView({
+    'phone:both-typed': { transcript: words('Typed there', true) },
+    'phone:typed-since': { transcript: words('Mine', true) },
+  })
   const { id } = await saveSnapshot()
-  const merged = Object.entries(SINCE).map(([sourceId, [since]]) => ({
-    ...newMergedRecording(sourceId),
-    hasCreated: true,
-    ...since,
-  }))
-  const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
-  const container = buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged })
-  writeLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH, container)
+  writeContainerView(
+    Object.fromEntries(Object.entries(SINCE).map(([sourceId, [since]]) => [sourceId, since])),
+  )
 
   await restoreSnapshot(id)
   const told = new Map(Object.keys(SINCE).map((sourceId) => [sourceId, [] as string[]]))

@@ -16,6 +16,7 @@ import {
   transcriptRevertOp,
   transcriptSetOp,
 } from '../shared/opBuilders.ts'
+import { isPhoneId } from '../shared/sourceIds.ts'
 import type { OutboxOp } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 
@@ -39,11 +40,16 @@ function restoredTitleOps(
   return title.rank === 1 && !row?.userEdited ? [titleRevertOp(sourceId), set] : [set]
 }
 
+/** The phone may have other words of the user's for a recording of its own: those typed here were never told. */
+const isOnlyHere = ({ sourceId, userEdited, text }: TranscriptRow, saved: ContainerView) =>
+  isPhoneId(sourceId) && userEdited && saved.get(sourceId)?.transcript.value?.text !== text
+
 function restoredWordsOps(
   { sourceId, transcript }: MergedRecording,
   row: TranscriptRow | undefined,
+  saved: ContainerView,
 ): OutboxOp[] {
-  if (!row || !isPublishableTranscript(row)) return []
+  if (!row || !isPublishableTranscript(row) || isOnlyHere(row, saved)) return []
   const known = transcript.value
   if (known?.text === row.text && known.userEdited === row.userEdited) return []
   const set = transcriptSetOp(sourceId, row)
@@ -52,9 +58,14 @@ function restoredWordsOps(
 
 /**
  * What the other devices must be told so that a restored index holds: else the next pass would bring back all that was
- * changed since. Only what differs is told.
+ * changed since. Only what differs is told. `saved` is what the devices knew when the snapshot was saved.
  */
-export function restoredOps(index: ReadableIndex, view: ContainerView, now = new Date()): OutboxOp[] {
+export function restoredOps(
+  index: ReadableIndex,
+  view: ContainerView,
+  saved: ContainerView,
+  now = new Date(),
+): OutboxOp[] {
   const records = [...view.values()].filter(({ hasCreated }) => hasCreated)
   const ids = records.map(({ sourceId }) => sourceId)
   const titles = getTitleSuggestionsByIds(index, ids)
@@ -69,7 +80,7 @@ export function restoredOps(index: ReadableIndex, view: ContainerView, now = new
     const known = isBack ? withoutTexts(record) : record
     return [
       ...restoredTitleOps(known, titles.get(sourceId), now),
-      ...restoredWordsOps(known, transcripts.get(sourceId)),
+      ...restoredWordsOps(known, transcripts.get(sourceId), saved),
       ...stateChangeOps(sourceId, state.value, restoredState),
       ...labelChangeOps(sourceId, {
         before: { tags: presentTags(record), note: note.value, reviewed: reviewed.value },
@@ -82,11 +93,11 @@ export function restoredOps(index: ReadableIndex, view: ContainerView, now = new
 }
 
 /** Queues them for the next pass, and answers how many there are. */
-export const republishRestored = (withIndex: WithIndex, view: ContainerView) =>
+export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: ContainerView) =>
   withIndex((index) =>
     readThenWrite(
       index,
-      () => restoredOps(index, view),
+      () => restoredOps(index, view, saved),
       (ops) => {
         enqueueOutboxOps(index, ops)
         return ops.length
