@@ -8,6 +8,7 @@ import { runFfmpeg } from '../../src/audio/runFfmpeg.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { startTestControlPlane } from '../controlPlane.ts'
 import { listenToPrivateLink } from '../openPrivateLink.ts'
+import { stopClock } from '../stoppedClock.ts'
 import { openApp, rows } from './openApp.ts'
 
 const TRIM = { trimStartSeconds: 2, trimEndSeconds: 6 }
@@ -65,6 +66,7 @@ test('a trimmed track with effects is saved, shared, linked and made a video jus
   )
   writeFileSync(join(downloads, 'linked.m4a'), sound)
 
+  stopClock()
   const { loudest } = await hear(part)
   const files = readdirSync(downloads)
   expect(files).toHaveLength(4)
