@@ -77,6 +77,13 @@ test('what another window has changed is taken over, but not over what is being 
   const news = answer({ profile: { ...PROFILE, firstName: 'Eve' }, usageAnalyticsEnabled: false })
   const opened = formFrom(held)
   expect(formAfterNews(opened, held, news)).toEqual(formFrom(news))
-  const typed = { ...opened, profile: { ...opened.profile, links: [...PROFILE.links, ''] } }
+  const withLink = (link: string) => ({
+    ...opened,
+    profile: { ...opened.profile, links: [...PROFILE.links, link] },
+  })
+  const typed = withLink('https://a')
   expect(formAfterNews(typed, held, news)).toEqual({ ...typed, usageAnalyticsEnabled: false })
+  // A field that is still empty says nothing, and must not have the old name saved over the new one.
+  expect(formAfterNews(withLink(''), held, news)).toEqual(formFrom(news))
+  expect(formAfterNews(withLink(''), held, held)).toEqual(withLink(''))
 })

@@ -80,11 +80,15 @@ export function formAfterSave(now: SettingsForm, sent: SettingsForm, reply: Sett
   return withKeysOf(now, held, taken)
 }
 
-const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+/** Whether two forms say the same there. A profile with a link that is still empty says no more than without it. */
+function isSame(one: SettingsForm, other: SettingsForm, key: keyof SettingsForm) {
+  if (key !== 'profile') return one[key] === other[key]
+  return sameProfile(profileFromDraft(one.profile), profileFromDraft(other.profile))
+}
 
 /** The form once another window has changed the settings: what the user is at in this one stays. */
 export function formAfterNews(now: SettingsForm, held: SettingsResponse, news: SettingsResponse) {
   const [before, after] = [formFrom(held), formFrom(news)]
-  const taken = KEYS(after).filter((key) => isSame(now[key], before[key]) && !isSame(before[key], after[key]))
+  const taken = KEYS(after).filter((key) => isSame(now, before, key) && !isSame(before, after, key))
   return withKeysOf(now, after, taken)
 }
