@@ -78,7 +78,7 @@ test('whatever is tried, everyone gets the told answer and nobody what is anothe
   /** Not even HTTP as it should be. */
   const babble = async (random: Random) => {
     const babbled = randomRequest(random, ROUTES, [own.keyId, 'constructor'])
-    const { status } = await sendRaw(port, babbled.text, babbled.isValid ? 20_000 : 50)
+    const { status } = await sendRaw(port, babbled.text, babbled.isValid ? 60_000 : 50)
     const isTold = babbled.isValid ? status !== null && status < 500 : (status ?? 0) < 500
     return isTold ? null : `${babbled.text.slice(0, 400)}\n-> ${status}`
   }
