@@ -8,8 +8,14 @@ import { prepareProcess } from './prepareProcess.ts'
 const host = await openHost()
 prepareProcess(host)
 initCrashReporting(host)
-loadLocalEnv()
+/** A settings file that can't be read ends the start, but only once there is a log to tell of it. */
+let failure: unknown
+try {
+  loadLocalEnv()
+} catch (error) {
+  failure = error
+}
 
 // Loaded only now: some of its modules fix for good where things lie as soon as they are read.
 const { startApp } = await import('./startApp.ts')
-startApp(host)
+startApp(host, failure)

@@ -7,7 +7,11 @@ import { createFakeHost } from './testing/fakeHost.ts'
 
 beforeEach(() => void vi.stubEnv('PELLUCRANE_FRESH_PROFILE', '1'))
 
-async function start(platform: NodeJS.Platform, facts: Parameters<typeof createFakeHost>[1] = {}) {
+async function start(
+  platform: NodeJS.Platform,
+  facts: Parameters<typeof createFakeHost>[1] = {},
+  failure?: Error,
+) {
   const folder = makeTempFolder('pellucrane-test-')
   pretendPlatform(platform)
   const desktop = createFakeHost(folder, facts)
@@ -17,7 +21,7 @@ async function start(platform: NodeJS.Platform, facts: Parameters<typeof createF
     pretendPlatform()
     removeFolder(folder)
   })
-  await startApp(desktop.host)
+  await startApp(desktop.host, failure)
   return desktop
 }
 
@@ -45,4 +49,12 @@ test('a start that fails is told of, and ends in order', async () => {
   const { exits } = await start('linux', { openWindow })
   expect(logged).toHaveBeenCalledWith('shell.bootstrap_failed', { message: 'No window' })
   await expect.poll(() => exits).toEqual([0])
+})
+
+test('what failed before the app could tell of it is told, and nothing is started', async () => {
+  const logged = vi.spyOn(logger, 'error')
+  const { windows, exits } = await start('linux', {}, new Error('EISDIR: .env'))
+  expect(logged).toHaveBeenCalledWith('shell.bootstrap_failed', { message: 'EISDIR: .env' })
+  await expect.poll(() => exits).toEqual([0])
+  expect(windows).toEqual([])
 })

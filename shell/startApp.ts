@@ -27,8 +27,8 @@ function tellOfStart({ version, isPackaged }: ShellHost, logFile: string | null)
   logger.info('app.started', { version, commit, dirty, product, appId, packaged: isPackaged, logFile })
 }
 
-/** Runs the app from here to its end. */
-export async function startApp(host: ShellHost) {
+/** Runs the app from here to its end, which comes at once when something has failed before. */
+export async function startApp(host: ShellHost, failure?: unknown) {
   const app = createDesktopApp(host)
   host.onAllWindowsClosed(() => {
     // On a Mac the app goes on without a window, and so does its work.
@@ -53,6 +53,7 @@ export async function startApp(host: ShellHost) {
       const { version } = host
       host.setAboutPanel({ applicationName: APP_DISPLAY_NAME, applicationVersion: version, version })
     }
+    if (failure) throw failure
     await bootstrap(app)
   } catch (error) {
     logger.error('shell.bootstrap_failed', { message: errorMessage(error) })
