@@ -51,6 +51,20 @@ test.each<[string, string[], string[]]>([
   expect(segmentsOf(edited(lines)).map((segment) => segment.chords ?? '-')).toEqual(chords)
 })
 
+test('a line without any words, as of a solo, keeps its chords when another comes before it', () => {
+  const known = [
+    { t: 0, text: FERRY },
+    { t: 4, text: '♪', chords: 'Am  F' },
+  ]
+  const opened = editorSeed(known, true)
+  const typed = { ...opened, lines: [FERRY, 'and a new line', '♪'] }
+  expect(segmentsOf({ view: 'text', known, opened, typed }).map(({ chords }) => chords)).toEqual([
+    undefined,
+    undefined,
+    'Am  F',
+  ])
+})
+
 test('styles of chords go along, and in the chords view every row stays where it was typed', () => {
   expect(segmentsOf(edited([QUAY]))).toEqual([{ ...KNOWN[1], t: 0 }])
   expect(segmentsOf(edited([`${FERRY} ${QUAY}`]))).toMatchObject([

@@ -27,13 +27,15 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
     sources[at] = source
     taken.add(source)
   }
-  // A verse that was moved comes with its chords, also where a word of it was changed.
+  // A verse that was moved comes with its chords, also where a word of it was changed. A line may have none, as "♪".
   const likeness = lineSimilarities(lines, oldLines)
-  for (const least of [1, LINE_MATCH_THRESHOLD]) {
-    for (const [at, shares] of likeness.entries()) {
+  const isSame = (at: number, source: number) => lines[at] === oldLines[source]
+  const isAlike = (at: number, source: number) => (likeness[at]?.[source] ?? 0) >= LINE_MATCH_THRESHOLD
+  for (const matches of [isSame, isAlike]) {
+    for (const at of lines.keys()) {
       take(
         at,
-        shares.findIndex((share, source) => share >= least && !taken.has(source)),
+        oldLines.findIndex((_, source) => matches(at, source) && !taken.has(source)),
       )
     }
   }
