@@ -1,7 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
+import { wireRecording } from '../../testing/recordings.ts'
+import { stubMicrophone } from '../../testing/stubMicrophone.ts'
 
 const words = page.getByRole('textbox', { name: 'Lyrics' })
 const heading = (name: string) => page.getByRole('heading', { name, exact: true })
@@ -46,4 +49,25 @@ test('a recording that waits for a microphone isn’t told as one that runs', as
   await userEvent.click(page.getByRole('button', { name: 'Record', exact: true }))
   await expect.element(heading('Plug in or choose a microphone')).toBeInTheDocument()
   await expect.element(page.getByRole('region', { name: 'No audio yet' })).toHaveTextContent('No audio yet')
+})
+
+test('whatever words the blank track still holds, it has the Stop of a recording on another track', async () => {
+  stubMicrophone()
+  onTestFinished(() => void vi.restoreAllMocks())
+  const { server } = await openWindow({}, [wireRecording({ id: 'note:1' })])
+  onTestFinished(() => localStorage.clear())
+  server.replies['POST new-note'] = Response.json({ error: 'No' }, { status: 400 })
+  server.replies['POST new-recording'] = { id: 'take:1' }
+  requestNewRecording()
+  await userEvent.fill(words, 'Low tide')
+  await userEvent.click(document.querySelector('[data-id="note:1"]') as HTMLElement)
+  await userEvent.click(page.getByRole('button', { name: 'Record', exact: true }))
+  const stop = page.getByRole('button', { name: 'Stop recording' })
+  await expect.element(stop).toBeInTheDocument()
+
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByTitle('Go to the track being recorded'))
+  await expect.element(words).toHaveValue('Low tide')
+  await userEvent.click(stop)
+  await expect.element(page.getByRole('button', { name: 'Record', exact: true })).toBeInTheDocument()
 })

@@ -74,7 +74,8 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
         {newRecordingRunning(recorder) ? 'Recording…' : 'No audio yet'}
       </section>
       <div ref={recordBlock} data-help="notebook-track/new-recording">
-        <RecordTake recordingId={hasWords ? words.id : null} beforeStart={beforeStart} />
+        {/* A recording that was begun on another track has its Stop here, too. */}
+        <RecordTake recordingId={hasWords && !isBegun ? words.id : null} beforeStart={beforeStart} />
         {/* Its place is kept: the first letter mustn't move the field it's typed in. */}
         <p className="min-h-4 text-small text-faint">{hasWords && !isBegun && 'Saving as you type…'}</p>
       </div>
