@@ -69,5 +69,5 @@ test('whatever words the blank track still holds, it has the Stop of a recording
   await userEvent.click(page.getByTitle('Go to the track being recorded'))
   await expect.element(words).toHaveValue('Low tide')
   await userEvent.click(stop)
-  await expect.element(page.getByRole('button', { name: 'Record', exact: true })).toBeInTheDocument()
+  await expect.poll(() => server.edits).toContainEqual(['takes/take%3A1/finish', null])
 })
