@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { storeSungTake } from '../../test/sungTake.ts'
+import { syncDeviceId } from '../container/identity.ts'
 import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/merged.ts'
 import { setRecordingLabels } from '../database/labels.ts'
@@ -72,7 +73,12 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
     ['tag.remove Demo', 'note.set ', 'reviewed.set false'],
   ],
   unannounced: [{ hasCreated: false, state: written('deleted') }, []],
+  // Nobody had told of them when the snapshot was saved.
+  'first-told': [{ createdByDeviceId: syncDeviceId(), note: written('In D') }, ['note.set ']],
+  'phone:new': [{ state: written('trashed'), tags: new Map([tag('Demo')]), note: written('In D') }, []],
 }
+/** The devices knew these when the snapshot was saved, though nothing had been done to them. */
+const UNTOUCHED = ['active', 'unsorted']
 
 /** What the devices agree on, as the last pass read it. */
 function writeContainerView(records: Record<string, Partial<MergedRecording>>) {
@@ -117,6 +123,7 @@ test('what a restore brings back wins over what the devices were told since', as
     }),
   )
   writeContainerView({
+    ...Object.fromEntries(UNTOUCHED.map((id) => [id, {}])),
     'phone:both-typed': { transcript: words('Typed there', true) },
     'phone:typed-since': { transcript: words('Mine', true) },
   })

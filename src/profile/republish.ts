@@ -1,3 +1,4 @@
+import { syncDeviceId } from '../container/identity.ts'
 import { type MergedRecording, presentTags } from '../container/merged.ts'
 import type { ReadableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
@@ -66,13 +67,20 @@ export function restoredOps(
   saved: ContainerView,
   now = new Date(),
 ): OutboxOp[] {
+  const selfDeviceId = syncDeviceId()
   const records = [...view.values()].filter(({ hasCreated }) => hasCreated)
   const ids = records.map(({ sourceId }) => sourceId)
   const titles = getTitleSuggestionsByIds(index, ids)
   const transcripts = getTranscriptsByIds(index, ids)
   const labels = getRecordingLabelsByIds(index, ids)
   const states = getRecordingStates(index, ids)
+  /** Made on another device since. Nothing is restored there, and its notes and tags may be nowhere but in its log. */
+  const isNewThere = ({ sourceId, createdByDeviceId }: MergedRecording) =>
+    createdByDeviceId !== selfDeviceId &&
+    !saved.has(sourceId) &&
+    ![titles, transcripts, labels, states].some((rows) => rows.has(sourceId))
   return records.flatMap((record) => {
+    if (isNewThere(record)) return []
     const { sourceId, state, note, reviewed } = record
     const restoredState = states.get(sourceId) ?? 'active'
     const after = labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS
