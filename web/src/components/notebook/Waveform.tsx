@@ -52,6 +52,8 @@ export function Waveform({ recording, sound, clip }: WaveformProps) {
   const stays = useStay()
   const { peaks, loading } = usePeaks(id, stays)
   const isKnown = Boolean(peaks?.length)
+  // Without a length nobody can say where in the track they lie.
+  const clips = (duration > 0 && recording.snippets) || []
   const frame = useRef<HTMLDivElement>(null)
 
   const timeAt = ({ clientX }: Pick<PointerEvent, 'clientX'>) => {
@@ -107,7 +109,7 @@ export function Waveform({ recording, sound, clip }: WaveformProps) {
       >
         <Bars values={peaks?.length ? peaks : recording.waveform} />
       </div>
-      {recording.snippets?.map(({ id: clipId, startSeconds, endSeconds }) => (
+      {clips.map(({ id: clipId, startSeconds, endSeconds }) => (
         <button
           key={clipId}
           type="button"

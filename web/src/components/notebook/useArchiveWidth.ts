@@ -23,7 +23,7 @@ export function useArchiveWidth(measuredFor: string) {
   useLayoutEffect(() => {
     let isCurrent = true
     const measure = () => {
-      const chipsWidth = chips.current?.offsetWidth
+      const chipsWidth = chips.current?.getBoundingClientRect().width
       // Folded away it has none.
       if (isCurrent && chipsWidth) setMinimum(filterRowColumnWidth(chipsWidth))
     }
