@@ -1,9 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { recordingAudioUrl } from '../../data/api/library.ts'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording } from '../../testing/recordings.ts'
 import { stubMicrophone } from '../../testing/stubMicrophone.ts'
+import { toneUrl } from '../../testing/tone.ts'
+import { sharedAudioElement } from '../player/audioRegistry.ts'
+
+vi.mock('../../data/api/library.ts', { spy: true })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
@@ -80,6 +85,20 @@ test('while one track is recorded, others wait and the panel stays with it', asy
   await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
   await stop()
   await expect.element(page.getByRole('heading', { name: 'Harbour' })).toBeInTheDocument()
+})
+
+test('a track that repeats is silent once it’s recorded on, however near its end it was', async () => {
+  stubMicrophone()
+  vi.mocked(recordingAudioUrl).mockReturnValue(toneUrl(0.25))
+  await openWindow({}, [wireRecording({ id: 'A', durationSeconds: 0.25 })])
+  const audio = sharedAudioElement()
+  await userEvent.click(button('Repeat recording'))
+  await userEvent.click(button('Play recording'))
+  await expect.poll(() => audio.paused).toBe(false)
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  expect(audio.paused).toBe(true)
+  await stop()
 })
 
 test('a family that is full records no more takes', async () => {
