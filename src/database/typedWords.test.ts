@@ -5,7 +5,7 @@ import type { TranscriptSegment } from '../shared/transcript.ts'
 import { upsertTranscript } from './machineTranscripts.ts'
 import { getTranscript } from './transcripts.ts'
 import { appendedSegments, getTypedWords, setTypedCombinedText, setTypedWords } from './typedWords.ts'
-import { releaseUserWrittenTranscript, updateUserTranscript } from './userTranscripts.ts'
+import { releaseUserWrittenTranscript, updateUserTranscript, withdrawTranscript } from './userTranscripts.ts'
 
 const TYPED = [
   { t: 0, text: 'first' },
@@ -71,6 +71,23 @@ test('typed words corrected before the first hearing stay as corrected', () => {
   hear(index, 'la')
   hear(index, 'la la')
   expect(words(index)).toEqual(['first', 'second, better', 'third', '', 'la la'])
+})
+
+test('typed words that the user cleared stay away, whatever is heard', () => {
+  const index = trackWithTypedWords()
+  withdrawTranscript(index, 'rec:1')
+  hear(index, 'la')
+  expect(words(index)).toEqual(['la'])
+  withdrawTranscript(index, 'rec:1')
+  hear(index, 'la la')
+  expect(words(index)).toEqual(['la la'])
+
+  // All was selected and deleted only to be typed anew.
+  const other = trackWithTypedWords()
+  withdrawTranscript(other, 'rec:1')
+  write(other, 'third')
+  hear(other, 'la')
+  expect(words(other)).toEqual(['third', '', 'la'])
 })
 
 test('words the user worked on after the first hearing are left alone until they are released', () => {

@@ -44,8 +44,9 @@ export const isWorkedOn = (typed: TypedWords, { text, segments }: Pick<Transcrip
   text !== typed.combinedText ||
   segments.slice(typed.segments.length).some((line) => line.chords || line.marks)
 
-/** The typed lines, an empty one, and what was heard. */
+/** The typed lines, an empty one, and what was heard. That stands alone once the user has cleared the typed ones. */
 export const appendedSegments = (
   typed: readonly TranscriptSegment[],
   heard: readonly TranscriptSegment[],
-): TranscriptSegment[] => [...typed, { t: heard[0]?.t ?? 0, text: '' }, ...heard]
+): TranscriptSegment[] =>
+  typed.length ? [...typed, { t: heard[0]?.t ?? 0, text: '' }, ...heard] : [...heard]

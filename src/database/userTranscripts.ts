@@ -15,6 +15,7 @@ import {
   USER_TRANSCRIPT_BACKEND,
   USER_TRANSCRIPT_MODEL,
 } from './transcripts.ts'
+import { getTypedWords, setTypedWords } from './typedWords.ts'
 
 function storeAndReadBack(index: WritableIndex, row: TranscriptRow, action: 'create' | 'update' | 'reset') {
   storeTranscript(index, row)
@@ -111,6 +112,8 @@ export const withdrawTranscript = (index: WritableIndex, sourceId: string) =>
   withTransaction(index, () => {
     const before = getTranscript(index, sourceId)
     clearUserTranscript(index, sourceId)
+    // What is heard from now on has nothing to go below.
+    if (getTypedWords(index, sourceId)) setTypedWords(index, sourceId, [])
     dropOutboxOps(index, sourceId, 'transcript.set')
     if (before?.userEdited && !isPhoneId(sourceId)) enqueueOutboxOps(index, [transcriptRevertOp(sourceId)])
   })
