@@ -5,7 +5,7 @@ import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/l
 import { enqueueOutboxOps } from '../database/outbox.ts'
 import { getRecordingStates, stateChangeOps } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
-import { readThenWrite } from '../database/transaction.ts'
+import { withTransaction } from '../database/transaction.ts'
 import { getTranscriptsByIds } from '../database/transcripts.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
@@ -103,12 +103,9 @@ export function restoredOps(
 /** Queues them for the next pass, and answers how many there are. */
 export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: ContainerView) =>
   withIndex((index) =>
-    readThenWrite(
-      index,
-      () => restoredOps(index, view, saved),
-      (ops) => {
-        enqueueOutboxOps(index, ops)
-        return ops.length
-      },
-    ),
+    withTransaction(index, () => {
+      const ops = restoredOps(index, view, saved)
+      enqueueOutboxOps(index, ops)
+      return ops.length
+    }),
   )
