@@ -50,12 +50,6 @@ export async function startTestServer({ recordings, ...options }: TestServerOpti
     await close()
     removeFolder(WORKBENCH_HOME)
   })
-  // On a busy machine, a connection that is kept for the next request may end just as that one is sent.
-  const ask = (path: string, init?: RequestInit) => {
-    const headers = new Headers(init?.headers)
-    headers.set('Connection', 'close')
-    return fetch(`${origin}${path}`, { ...init, headers })
-  }
   return {
     port,
     startup,
@@ -63,10 +57,10 @@ export async function startTestServer({ recordings, ...options }: TestServerOpti
     reportUsage,
     origin,
     close,
-    ask,
+    ask: (path: string, init?: RequestInit) => fetch(`${origin}${path}`, init),
     /** Sends a JSON body and answers the status with the reply's JSON. */
     send: async (method: string, path: string, body?: unknown) => {
-      const reply = await ask(path, {
+      const reply = await fetch(`${origin}${path}`, {
         method,
         ...(body !== undefined && { body: JSON.stringify(body) }),
       })

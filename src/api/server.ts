@@ -116,6 +116,9 @@ async function recoverTakes(state: ServerState) {
   }
 }
 
+/** After Node's own five seconds, a connection would often end just as a busy machine sends the next request on it. */
+const KEEP_ALIVE_MS = 10 * 60_000
+
 /**
  * Serves the window and all it asks for, to this machine alone. Rejects when the port can't be had; another call may
  * then try another one.
@@ -127,7 +130,10 @@ export async function startApiServer(
   const state = newServerState(options)
   prepareWork(state)
   // Without a Host header Node would answer by itself, before the guard.
-  const server = createServer({ requireHostHeader: false }, requestHandler(state, routes))
+  const server = createServer(
+    { requireHostHeader: false, keepAliveTimeout: KEEP_ALIVE_MS },
+    requestHandler(state, routes),
+  )
   const changesSettled = followChanges(server)
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
