@@ -28,8 +28,9 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
   // Before the first note, so that a refusal comes before anything is written.
   const listing = await listExportFolder()
   for (const item of items) {
+    const readAgain = async () => (await loadItems()).find(({ sourceId }) => sourceId === item.sourceId)
     try {
-      const written = await writeNoteForSource(withIndex, listing, item, { hasSound, mayBeOld: true })
+      const written = await writeNoteForSource(withIndex, listing, item, { hasSound, readAgain })
       if (written.tookSound && !(await sendSound(item, written)))
         status.soundless = [...status.soundless, item.title]
       status[written.outcome]++

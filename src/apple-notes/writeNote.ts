@@ -35,8 +35,8 @@ interface WriteOptions {
   hasSound: (sourceId: string) => Promise<boolean>
   /** Lines that must be in the note, whatever else the user has changed there. */
   mustHold?: readonly string[]
-  /** The words were read long ago. Those that went into the note since it was listed are newer. */
-  mayBeOld?: boolean
+  /** Reads the item again, for one that was read long ago: its note may have got newer words since. */
+  readAgain?: () => Promise<LyricNoteItem | undefined>
 }
 
 /** What stood in the app's folder when Notes was asked. */
@@ -118,10 +118,14 @@ async function findNote(
 export const writeNoteForSource = (
   withIndex: WithIndex,
   listing: FolderListing,
-  item: LyricNoteItem,
-  { hasSound, mustHold = [], mayBeOld = false }: WriteOptions,
+  given: LyricNoteItem,
+  { hasSound, mustHold = [], readAgain }: WriteOptions,
 ) =>
   inNotesTurn(async (): Promise<WrittenOutcome> => {
+    const known = await findNote(withIndex, listing, given)
+    const isWrittenSince = known !== null && known.exportedAt > listing.askedAt
+    const item = isWrittenSince && readAgain ? await readAgain() : given
+    if (!item) return { outcome: 'unchanged', noteId: known?.noteId ?? '' }
     const { sourceId, html, contentHash } = item
     const words = wordsHash(htmlToPlainText(html))
     const remember = (noteId: string) => {
@@ -135,10 +139,6 @@ export const writeNoteForSource = (
           exportedAt,
         }),
       )
-    }
-    const known = await findNote(withIndex, listing, item)
-    if (known && mayBeOld && known.exportedAt > listing.askedAt) {
-      return { outcome: 'unchanged', noteId: known.noteId }
     }
     if (known?.contentHash === contentHash) {
       if (await holdsWords(known.noteId, mustHold)) return { outcome: 'unchanged', noteId: known.noteId }

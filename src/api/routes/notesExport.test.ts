@@ -227,27 +227,30 @@ test('a track that is sent while all are exported gets no second note', async ()
   expect(held()).toHaveLength(1)
 })
 
-test('words that are sent while all are exported stay, though the export has read older ones', async () => {
+test('a track that is sent while all are exported ends with its latest words', async () => {
   const { index, held, sendNote } = await startSung(useNotes(OWN_ALONE), ['Pier', 'Quay'])
   await sendNote('Pier')
   await sendNote('Quay')
-  const items = ['Pier', 'Quay'].map((sourceId) => {
-    const html = `<h1>${sourceId}</h1><div>No tide</div>`
-    return { sourceId, title: sourceId, html, contentHash: noteContentHash(html) }
-  })
+  let words = 'No tide'
   startLyricsExport({
-    loadItems: async () => items,
+    loadItems: async () =>
+      ['Pier', 'Quay'].map((sourceId) => {
+        const html = `<h1>${sourceId}</h1><div>${words}</div>`
+        return { sourceId, title: sourceId, html, contentHash: noteContentHash(html) }
+      }),
     withIndex,
     hasSound: async () => true,
-    async sendSound() {
+    async sendSound({ sourceId }) {
+      if (sourceId === 'Quay') return true
       updateUserTranscript(index, 'Quay', [{ t: 0, text: 'High tide' }])
       await sendNote('Quay')
+      words = 'Higher tide'
       return true
     },
   })
   await expect.poll(() => lyricsExportStatus().state).toBe('done')
-  expect(lyricsExportStatus()).toMatchObject({ updated: 1, unchanged: 1 })
-  expect(held()).toContainEqual(expect.objectContaining({ body: expect.stringContaining('High tide') }))
+  expect(lyricsExportStatus()).toMatchObject({ updated: 2, error: null })
+  expect(held().find(({ name }) => name === 'Quay')?.body).toContain('Higher tide')
 })
 
 test('what has no words is not sent, and a refusal is told before anything is written', async () => {
