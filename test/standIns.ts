@@ -1,7 +1,7 @@
-import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { chmodSync, existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { delimiter, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { onTestFinished } from 'vitest'
+import { expect, onTestFinished } from 'vitest'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
 
 const scripts = fileURLToPath(new URL('./stand-ins', import.meta.url))
@@ -42,6 +42,17 @@ export function makeCommand(folder: string, name: string, script: string) {
   writeFileSync(path, `#!/bin/sh\n${script}\n`)
   chmodSync(path, 0o755)
   return path
+}
+
+/** A command that does its work only once the test lets it go on. */
+export function makeHeldCommand(folder: string, name: string, script: string) {
+  const [begun, released] = [join(folder, `${name}.begun`), join(folder, `${name}.released`)]
+  const wait = `touch '${begun}'; until [ -e '${released}' ]; do sleep 0.1; done`
+  return {
+    path: makeCommand(folder, name, `${wait}\n${script}`),
+    hasBegun: () => expect.poll(() => existsSync(begun)).toBe(true),
+    release: () => writeFileSync(released, ''),
+  }
 }
 
 /** A script for `makeCommand` that runs a tool as on a full disk: its files can be made, but take nothing in. */

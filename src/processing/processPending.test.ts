@@ -1,10 +1,10 @@
-import { copyFileSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { recordMemo } from '../../test/recordMemo.ts'
-import { makeCommand } from '../../test/standIns.ts'
+import { makeCommand, makeHeldCommand } from '../../test/standIns.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
@@ -188,17 +188,16 @@ test('two processes never work on the library at once, and neither takes the oth
   await makeMemos(['a'], ['a'])
   const folder = makeTempFolder('pellucrane-turns-')
   onTestFinished(() => removeFolder(folder))
-  const [begun, goOn] = [join(folder, 'begun'), join(folder, 'go on')]
-  const script = `touch '${begun}'; until [ -e '${goOn}' ]; do sleep 0.1; done; exec '${whisperCppBin()}' "$@"`
-  vi.stubEnv('WHISPER_CPP_BIN', makeCommand(folder, 'whisper-cli', script))
+  const whisper = makeHeldCommand(folder, 'whisper-cli', `exec '${whisperCppBin()}' "$@"`)
+  vi.stubEnv('WHISPER_CPP_BIN', whisper.path)
   const url = new URL('./processPending.ts', import.meta.url)
   const first = callInOwnProcess(url, 'processPendingWithGrouping')
-  await expect.poll(() => existsSync(begun)).toBe(true)
+  await whisper.hasBegun()
   vi.unstubAllEnvs()
 
   const stopped = await processPendingWithGrouping({ shouldStop: () => true })
   const second = processPendingWithGrouping()
-  writeFileSync(goOn, '')
+  whisper.release()
   expect(await first).toMatchObject({ processed: 1, ids: ['a'] })
   expect([stopped, await second]).toMatchObject([{ ids: [] }, { ids: [], pendingCount: 0 }])
 })

@@ -1,6 +1,5 @@
 import {
   closeSync,
-  existsSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -12,7 +11,7 @@ import {
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { copyAsIs, song } from '../../test/recordUntilKilled.ts'
-import { makeCommand } from '../../test/standIns.ts'
+import { makeHeldCommand } from '../../test/standIns.ts'
 import { stopClock } from '../../test/stoppedClock.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
@@ -184,15 +183,14 @@ test('a take of which only a part was encoded, whatever the encoder says, keeps 
 })
 
 test('an encoded take counts also when a busy machine takes long to look into it', async () => {
-  const [isAsked, mayAnswer] = [join(folder, '../asked'), join(folder, '../answer')]
-  const slowly = `touch '${isAsked}'; until [ -e '${mayAnswer}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
-  vi.stubEnv('FFMPEG_PATH', makeCommand(join(folder, '..'), 'ffmpeg', slowly))
+  const ffmpeg = makeHeldCommand(join(folder, '..'), 'ffmpeg', `exec '${ffmpegBin()}' "$@"`)
+  vi.stubEnv('FFMPEG_PATH', ffmpeg.path)
   onTestFinished(() => void vi.unstubAllEnvs())
   const recorder = start()
   const finishing = recorder.finish(recordSome(recorder))
-  await expect.poll(() => existsSync(isAsked)).toBe(true)
+  await ffmpeg.hasBegun()
   vi.advanceTimersByTime(30_000)
-  writeFileSync(mayAnswer, '')
+  ffmpeg.release()
   expect(await finishing).toMatchObject({ encoded: true })
 })
 
