@@ -59,8 +59,9 @@ test('a pass that waits for a file that never comes is ended and has failed, and
   const failed = expect(pass).rejects.toThrow('A file did not arrive within 30 minutes')
   requestContainerSync('safety_poll')
   await expect.poll(() => readSyncProgress().progress).toMatchObject({ phase: 'reading', filesTotal: 1 })
-  rmSync(chunk)
   vi.advanceTimersByTime(30 * 60_000)
+  // Only now: a process that was slow to open it would find nothing to wait for.
+  rmSync(chunk)
   await failed
   expect(readSyncProgress().lastError).toMatchObject({ trigger: 'startup' })
   await expect
