@@ -19,7 +19,8 @@ export interface EditedWords {
 
 /** For each new line the old one whose chords it has, or -1. */
 function chordSources(lines: readonly string[], oldLines: readonly string[]) {
-  const partners = alignLines(lines, oldLines)
+  const likeness = lineSimilarities(lines, oldLines)
+  const partners = alignLines(lines, oldLines, likeness)
   const sources = [...partners]
   const taken = new Set(partners)
   const take = (at: number, source: number) => {
@@ -28,7 +29,6 @@ function chordSources(lines: readonly string[], oldLines: readonly string[]) {
     taken.add(source)
   }
   // A verse that was moved comes with its chords, also where a word of it was changed. A line may have none, as "♪".
-  const likeness = lineSimilarities(lines, oldLines)
   const isSame = (at: number, source: number) => lines[at] === oldLines[source]
   const isAlike = (at: number, source: number) => (likeness[at]?.[source] ?? 0) >= LINE_MATCH_THRESHOLD
   for (const matches of [isSame, isAlike]) {

@@ -89,8 +89,11 @@ export function lineSimilarities(lines: readonly string[], others: readonly stri
  * For each edited line the index of the old one that it came from, or -1. Both stay in their order, and the pairs are
  * as alike as they can be in all.
  */
-export function alignLines(edited: readonly string[], old: readonly string[]) {
-  const scores = lineSimilarities(edited, old)
+export function alignLines(
+  edited: readonly string[],
+  old: readonly string[],
+  scores = lineSimilarities(edited, old),
+) {
   const pairScore = (i: number, j: number) => {
     const score = scores[i]?.[j] ?? 0
     return score < LINE_MATCH_THRESHOLD ? 0 : score
