@@ -1,9 +1,7 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { HEARD, makeMemoLibrary, TITLE } from '../../../test/memoLibrary.ts'
-import { makeCommand } from '../../../test/standIns.ts'
+import { makeHeldCommand } from '../../../test/standIns.ts'
 import { readLines } from '../../../web/src/lib/ndjson.ts'
 import { makeTempFolder, removeFolder } from '../../filesystem/tempFolder.ts'
 import { whisperCppBin } from '../../runtime/binaries.ts'
@@ -11,14 +9,13 @@ import { whisperCppBin } from '../../runtime/binaries.ts'
 /** Lets no take be written down before it's told to. */
 function holdWhisper() {
   const folder = makeTempFolder('pellucrane-held-')
-  const go = join(folder, 'go')
-  const script = `while [ ! -e '${go}' ]; do sleep 0.02; done\nexec '${whisperCppBin()}' "$@"`
-  vi.stubEnv('WHISPER_CPP_BIN', makeCommand(folder, 'whisper-cli', script))
+  const whisper = makeHeldCommand(folder, 'whisper-cli', `exec '${whisperCppBin()}' "$@"`)
+  vi.stubEnv('WHISPER_CPP_BIN', whisper.path)
   onTestFinished(() => {
     vi.unstubAllEnvs()
     removeFolder(folder)
   })
-  return () => writeFileSync(go, '')
+  return whisper.release
 }
 
 test('a take is processed line by line and by one request at a time, also when its client has gone', async () => {
