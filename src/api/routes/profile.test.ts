@@ -67,6 +67,21 @@ test('a Start over waits for all that works on the library, and leads back to se
   expect(getTranscript(openServerIndex(), 'verse')).not.toBeNull()
 })
 
+test('a Start over gives up where the watcher hangs, instead of emptying the library long after', async () => {
+  markFirstUseComplete()
+  const resume = vi.fn()
+  const { send } = await startTestServer({
+    recordings: [],
+    restorePauseTimeoutMs: 0,
+    pauseBackgroundWork: () => ({ whenIdle: new Promise(() => {}), resume }),
+  })
+  const index = openServerIndex()
+  storeSungTake(index, 'verse', ['Low tide'])
+  expect((await send('POST', START_OVER)).status).toBe(503)
+  expect(resume).toHaveBeenCalledOnce()
+  expect(getTranscript(index, 'verse')).not.toBeNull()
+})
+
 test('work that begins while the way back is saved isn’t met by a Start over either', async () => {
   markFirstUseComplete()
   const { send } = await startTestServer({ recordings: [], restorePauseTimeoutMs: 0 })

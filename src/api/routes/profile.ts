@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs'
+import { setTimeout } from 'node:timers/promises'
 import { testerMac } from '../../app/gates.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
@@ -47,8 +48,10 @@ async function startOver({ server, response }: ApiCall) {
     letSliceWait()
     paused?.resume()
   }
-  await paused?.whenIdle
-  let hasEnded = await endLibraryWork(server.restorePauseTimeoutMs)
+  // A sync pass may hang for half an hour, and by then the user has long gone on working.
+  const late = setTimeout(server.restorePauseTimeoutMs, false, { ref: false })
+  const isPaused = await Promise.race([Promise.resolve(paused?.whenIdle).then(() => true), late])
+  let hasEnded = isPaused && (await endLibraryWork(server.restorePauseTimeoutMs))
   if (hasEnded) {
     await keepWayBack()
     // That takes seconds with a large library, and other work may have begun meanwhile.
