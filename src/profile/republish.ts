@@ -67,7 +67,6 @@ export function restoredOps(
   saved: ContainerView,
   now = new Date(),
 ): OutboxOp[] {
-  const selfDeviceId = syncDeviceId()
   const records = [...view.values()].filter(({ hasCreated }) => hasCreated)
   const ids = records.map(({ sourceId }) => sourceId)
   const titles = getTitleSuggestionsByIds(index, ids)
@@ -76,9 +75,9 @@ export function restoredOps(
   const states = getRecordingStates(index, ids)
   /** Made on another device since. Nothing is restored there, and its notes and tags may be nowhere but in its log. */
   const isNewThere = ({ sourceId, createdByDeviceId }: MergedRecording) =>
-    createdByDeviceId !== selfDeviceId &&
     !saved.has(sourceId) &&
-    ![titles, transcripts, labels, states].some((rows) => rows.has(sourceId))
+    ![titles, transcripts, labels, states].some((rows) => rows.has(sourceId)) &&
+    createdByDeviceId !== syncDeviceId()
   return records.flatMap((record) => {
     if (isNewThere(record)) return []
     const { sourceId, state, note, reviewed } = record
