@@ -30,14 +30,19 @@ function prepareTable(index: WritableIndex) {
   })
 }
 
+const SELECT_NOTES = `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash,
+  sound_name AS soundName, exported_at AS exportedAt, source_id AS sourceId
+  FROM lyric_note_exports`
+
+export function listExportedNotes(index: WritableIndex) {
+  prepareTable(index)
+  return index.prepare<[], ExportedNote & { sourceId: string }>(SELECT_NOTES).all()
+}
+
 export function getExportedNote(index: WritableIndex, sourceId: string) {
   prepareTable(index)
   const row = index
-    .prepare<[string], ExportedNote>(
-      `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash,
-         sound_name AS soundName, exported_at AS exportedAt
-       FROM lyric_note_exports WHERE source_id = ?`,
-    )
+    .prepare<[string], ExportedNote & { sourceId: string }>(`${SELECT_NOTES} WHERE source_id = ?`)
     .get(sourceId)
   return row ?? null
 }

@@ -1,17 +1,25 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
 import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
 import { listSnippets } from '../database/snippets.ts'
 import { listTakes } from '../database/takes.ts'
-import { withIndexAt } from '../database/withIndex.ts'
+import { withTransaction } from '../database/transaction.ts'
+import { type WithIndex, withIndex, withIndexAt } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
-import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import {
+  CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  WORKBENCH_INDEX_DB_PATH,
+  WORKBENCH_TAKES_DIR,
+} from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switches.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
 import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
@@ -36,6 +44,22 @@ function readContainerView(path: string): ContainerView {
   return container ? mergedFromSnapshot(container) : new Map()
 }
 
+/** What stands in Notes stays there: as the snapshot knew it, an export would pass over newer words or write a second note. */
+function keepExportedNotes(withNextIndex: WithIndex) {
+  if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return
+  try {
+    const notes = withIndex(listExportedNotes)
+    withNextIndex((index) =>
+      withTransaction(index, () => {
+        for (const note of notes) setExportedNote(index, note.sourceId, note)
+      }),
+    )
+  } catch (error) {
+    // A damaged library is why many restore.
+    logger.warn('snapshot.exported_notes_unread', { message: errorMessage(error) })
+  }
+}
+
 /** Brings the index up to this version, and has it win over what the other devices were told since. */
 async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']) {
   const path = nextPath(INDEX_NAME)
@@ -50,6 +74,7 @@ async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']
     readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH),
     readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME)),
   )
+  keepExportedNotes(withNextIndex)
   const known = withNextIndex((index) => ({
     snippets: new Set(listSnippets(index).keys()),
     takes: new Set(listTakes(index).keys()),

@@ -15,6 +15,7 @@ import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { withIndex } from '../../database/withIndex.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { LyricsExportStatus } from '../../shared/notesExport.ts'
+import type { SnapshotSummary } from '../../shared/snapshots.ts'
 
 interface HeldNote {
   id: string
@@ -251,6 +252,20 @@ test('a track that is sent while all are exported ends with its latest words', a
   await expect.poll(() => lyricsExportStatus().state).toBe('done')
   expect(lyricsExportStatus()).toMatchObject({ updated: 2, error: null })
   expect(held().find(({ name }) => name === 'Quay')?.body).toContain('Higher tide')
+})
+
+test('after a restore the notes get the restored words, and no track gets a second note', async () => {
+  const { send, index, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Pier'])
+  await sendNote('Quay')
+  const { body } = await send('POST', '/api/snapshots')
+  updateUserTranscript(index, 'Quay', [{ t: 0, text: 'High tide' }])
+  index.close()
+  await sendNote('Quay')
+  await sendNote('Pier')
+  const { id } = (body as { snapshot: SnapshotSummary }).snapshot
+  expect(await send('POST', `/api/snapshots/${id}/restore`)).toMatchObject({ status: 200 })
+  expect(await exportAll()).toMatchObject({ created: 0, updated: 1, unchanged: 1 })
+  expect(held().find(({ name }) => name === 'Quay')?.body).toContain('Low tide')
 })
 
 test('what has no words is not sent, and a refusal is told before anything is written', async () => {
