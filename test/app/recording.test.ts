@@ -152,6 +152,26 @@ test('a second window has no part in the words that are still being typed in the
   for (const name of ['Low tide', 'Paper boats']) await rows(page).filter({ hasText: name }).waitFor()
 })
 
+test('words that another window adds to a track stay while it’s still typed on where it was begun', async () => {
+  const { page, send } = await openApp()
+  const lyrics = page.getByRole('textbox', { name: 'Lyrics' })
+  await page.getByRole('button', { name: 'All dates' }).click()
+  await page.getByRole('button', { name: 'Add New' }).click()
+  await lyrics.fill('Low tide')
+  const id = String(await rows(page).filter({ hasText: 'Low tide' }).getAttribute('data-id'))
+  const lines = ['Low tide', 'Paper boats']
+  const segments = lines.map((text) => ({ t: 0, text }))
+  await send('PUT', `recordings/${encodeURIComponent(id)}/transcript`, { segments })
+  await lyrics.press('End')
+  await page.keyboard.type(' at nine')
+  await rows(page).filter({ hasText: 'Low tide at nine' }).waitFor()
+  await page.keyboard.type(' or ten')
+  await page.keyboard.press('Escape')
+  await page.getByRole('heading', { name: 'Low tide at nine or ten' }).waitFor()
+  await page.locator(`[data-id="${id}"]`).click()
+  await page.getByRole('button', { name: 'Lyrics, click to edit' }).getByText('Paper boats').waitFor()
+})
+
 test('Delete during a recording means the track that is recorded, whatever was clicked since', async () => {
   const { page } = await openWithMicrophone()
   const recorded = await rows(page).first().getAttribute('data-id')

@@ -61,6 +61,8 @@ export function useBlankTrack(show: (id: string) => void) {
       if (!newRecordingRunning(recorder)) setOpening(null)
     },
     onCreated: (id: string) => {
+      // The words may have left their first track to another window. That one is open still.
+      dispatch({ type: 'CLEAR_ACTIVE' })
       // At once: the choice would else pass for that of another track.
       flushSync(() => setOpening((now) => now && { ...now, madeId: id }))
       dispatch({ type: 'SELECT_RECORDING', id })

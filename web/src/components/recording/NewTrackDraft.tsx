@@ -34,8 +34,8 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     () =>
       new DraftWordsSaver({
         create: (id, segments) => sendEdit(() => createWordsOnlyTrack(id, segments)),
-        update: async (id, segments) =>
-          dispatch(transcriptAction(id, await sendEdit(() => saveTranscript(id, segments)))),
+        update: async (id, segments, known) =>
+          dispatch(transcriptAction(id, await sendEdit(() => saveTranscript(id, segments, known)))),
         onCreated: (id) => void tell(id),
         onFailed: setError,
       }),

@@ -1,4 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ApiTranscript } from '#shared/apiRecording.ts'
+import { NewerWordsError } from '../../data/api/edits.ts'
 import { DraftWordsSaver, readKeptDraft } from './draftWordsSaver.ts'
 
 /** Its keys are those of what it holds, as in a browser. */
@@ -29,10 +31,11 @@ beforeEach(() => {
 function typeInto() {
   const sent: string[] = []
   const failures: (string | null)[] = []
-  const server = { refuses: false }
+  const server = { refuses: false, hasOthers: false }
   const send = (how: string) => async (_: string, segments: readonly { text: string }[]) => {
     await new Promise((resolve) => setTimeout(resolve, 1000))
     if (server.refuses) throw new Error('No')
+    if (server.hasOthers && how === 'update') throw new NewerWordsError('Changed', {} as ApiTranscript)
     sent.push(`${how} ${segments.map(({ text }) => text).join('/')}`)
   }
   const words = new DraftWordsSaver({
@@ -102,4 +105,18 @@ test('what the server refuses is told, stays for the next window, and is sent ag
   await vi.advanceTimersByTimeAsync(1000)
   expect(next.sent).toEqual(['create a', 'created'])
   expect(next.failures).toEqual([null])
+})
+
+test('words that another window has written on the track stay, and those typed here get one of their own', async () => {
+  const { words, sent, failures, server } = typeInto()
+  words.type('a')
+  await vi.advanceTimersByTimeAsync(5000)
+  const shared = words.trackId
+  server.hasOthers = true
+  words.type('ab')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sent).toEqual(['create a', 'created', 'create ab', 'created'])
+  expect(words.trackId).not.toBe(shared)
+  expect(failures).toEqual([null, null])
+  expect(readKeptDraft()).toBeNull()
 })

@@ -1,6 +1,7 @@
 import { errorMessage } from '#shared/errorMessage.ts'
 import { WORDS_ONLY_PREFIX } from '#shared/sourceIds.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
+import { NewerWordsError } from '../../data/api/edits.ts'
 import { holdStored, readStored, storedKeys, writeStored } from '../../lib/storage.ts'
 
 const WORDS_SAVE_DELAY_MS = 1500
@@ -45,7 +46,8 @@ type SendWords = (id: string, segments: readonly TranscriptSegment[]) => Promise
 interface Saving {
   /** Makes the words a track of their own. */
   create: SendWords
-  update: SendWords
+  /** Gets the words that were saved last, too. It throws a `NewerWordsError` when others are there by now. */
+  update: (...words: [...Parameters<SendWords>, known: readonly TranscriptSegment[]]) => Promise<void>
   onCreated: (id: string) => void
   /** Null once a save goes well again. */
   onFailed: (message: string | null) => void
@@ -56,7 +58,7 @@ const wordsAsSegments = (text: string) => text.split('\n').map((line) => ({ t: 0
 
 /** The words of the blank track, which are saved while they are typed: one save at a time, each of all there is by then. */
 export class DraftWordsSaver {
-  readonly id: string
+  #id: string
   #text: string
   #saved: string | null = null
   #running: Promise<boolean> | null = null
@@ -65,9 +67,13 @@ export class DraftWordsSaver {
 
   constructor(saving: Saving) {
     const { id, text } = readKeptDraft() ?? newDraft()
-    this.id = id
+    this.#id = id
     this.#text = text
     this.#saving = saving
+  }
+
+  get id() {
+    return this.#id
   }
 
   get text() {
@@ -75,12 +81,12 @@ export class DraftWordsSaver {
   }
 
   get #place() {
-    return PLACES + this.id
+    return PLACES + this.#id
   }
 
   /** The track that the words are, once they have been saved. */
   get trackId() {
-    return this.#saved === null ? null : this.id
+    return this.#saved === null ? null : this.#id
   }
 
   type(text: string) {
@@ -101,20 +107,35 @@ export class DraftWordsSaver {
     return this.#running
   }
 
+  /** Another window has written on the track, or recorded on it. What is typed here becomes a track of its own. */
+  #leaveTrack() {
+    writeStored(this.#place, null)
+    this.#id = newDraft().id
+    this.#saved = null
+    placesBeingSaved.add(this.#place)
+    writeStored(this.#place, this.#text)
+  }
+
   async #saveAll() {
     const { create, update, onCreated, onFailed } = this.#saving
     while (this.#text.trim() && this.#text !== this.#saved) {
       const text = this.#text
-      const isNew = this.#saved === null
+      const known = this.#saved
+      const words = wordsAsSegments(text)
       try {
-        await (isNew ? create : update)(this.id, wordsAsSegments(text))
+        if (known === null) await create(this.#id, words)
+        else await update(this.#id, words, wordsAsSegments(known))
       } catch (error) {
+        if (error instanceof NewerWordsError) {
+          this.#leaveTrack()
+          continue
+        }
         onFailed(errorMessage(error))
         return false
       }
       this.#saved = text
       onFailed(null)
-      if (isNew) onCreated(this.id)
+      if (known === null) onCreated(this.#id)
     }
     writeStored(this.#place, null)
     return true
