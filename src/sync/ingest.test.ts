@@ -16,6 +16,7 @@ import {
   clearUserTranscript,
   resetUserTranscript,
   updateUserTranscript,
+  withdrawTranscript,
 } from '../database/userTranscripts.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { type IngestOptions, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
@@ -219,6 +220,38 @@ test('a pass with nothing new writes nothing, and the Mac’s own words keep the
   expect(changes()).toBe(before)
   expect(getTranscript(index, id)?.words).toEqual(heard.words)
   expect(mac.labels().tags).toEqual(['zither', 'Alpha', 'Mined'])
+})
+
+test('words that the user clears stay away, also when the pass that told them was cut off', () => {
+  const mac = macWith('memo')
+  const { index, id } = mac
+  const heard = {
+    sourceId: id,
+    sampleStartSeconds: 0,
+    sampleSeconds: 9,
+    transcribeBackend: 'whisper_cpp',
+    transcribeModel: 'small',
+    status: 'ready',
+    error: null,
+  } as const
+  const text = 'the river'
+  upsertTranscript(index, { ...heard, text, segments: [{ t: 0, text }], isPartial: false })
+  upsertTitleSuggestion(index, {
+    ...heard,
+    originalTitle: null,
+    suggestedTitle: 'River',
+    transcript: text,
+    llmProvider: 'local',
+    llmModel: 'small',
+    latencyMs: 0,
+    estimatedCostUsd: 0,
+  })
+  mac.publish('09:00')
+  withdrawTranscript(index, id)
+  for (let pass = 0; pass < 2; pass++) {
+    mac.pass()
+    expect(mac.words()).toBeUndefined()
+  }
 })
 
 test('words from the phone land again and again, but never over what exists only here', () => {

@@ -132,7 +132,10 @@ function takeInWords(
     if (known && areWordsWithdrawn(known, evidence)) clearUserTranscript(index, sourceId)
     return
   }
-  const own = wordsVerdict(known, transcript, evidence)
+  const isOwn = evidence.merged.transcript.stamp?.deviceId === evidence.selfDeviceId
+  // Its title was made of words that this Mac told and has no more: the user cleared them, also if no pass ended in between.
+  const areCleared = !known && isOwn && typeof stored.titles.get(sourceId)?.transcript === 'string'
+  const own = areCleared ? 'keep' : wordsVerdict(known, transcript, evidence)
   const verdict = force ? insist(own) : own
   const outcome = settle(verdict, known, (options) => upsertSyncedTranscript(index, transcript, options))
   note(result, 'transcriptsWritten', outcome, sourceId)
