@@ -6,6 +6,7 @@ import type { ServerState } from './serverState.ts'
 
 export const RECORDING_NOT_FOUND = 'Recording not found'
 export const NO_AUDIO = 'Audio file missing'
+export const WORDS_CHANGED = 'These words were changed somewhere else meanwhile.'
 
 /** The window may not know yet that a recording has taken a words-only track's place. */
 export async function idNowOf({ library }: ServerState, id: string) {

@@ -28,7 +28,13 @@ import { assessTranscriptQuality } from '../../transcription/transcriptQuality.t
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
-import { forWholeRecording, forWrittenRecording, idNowOf, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import {
+  forWholeRecording,
+  forWrittenRecording,
+  idNowOf,
+  RECORDING_NOT_FOUND,
+  WORDS_CHANGED,
+} from '../forRecording.ts'
 import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -107,8 +113,7 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
     }),
   )
   if (unseen) {
-    const error = 'These words were changed somewhere else meanwhile.'
-    return sendJson(response, 409, { error, transcript: transcriptFromRow(unseen) })
+    return sendJson(response, 409, { error: WORDS_CHANGED, transcript: transcriptFromRow(unseen) })
   }
   // Nobody who types waits for that.
   void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)

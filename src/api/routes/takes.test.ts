@@ -214,6 +214,21 @@ test('a window that comes back late with its typed words loses nobody the newer 
   })
 })
 
+test('a window that comes back once a recording has the track’s place doesn’t make that track anew', async () => {
+  const { get, post, sing } = await startRecorder()
+  const typed = (...lines: string[]) => lines.map((text) => ({ t: 0, text }))
+  const { id } = (await post('new-note', { segments: typed('Low tide') })).body
+  const { body: begun } = await post('new-recording', { ...MONO, fromNote: id })
+  await sing(begun.id, 0)
+  await post(`takes/${begun.id}/finish`)
+  expect(await post('new-note', { id, segments: typed('Low tide') })).toMatchObject({ status: 200 })
+  expect(await post('new-note', { id, segments: typed('Low tide', 'and a boat') })).toMatchObject({
+    status: 409,
+    body: { transcript: { text: 'Low tide' } },
+  })
+  expect(await get(id)).toEqual({ error: 'Recording not found' })
+})
+
 test('a recording is made on no file outside the takes', async () => {
   const { post } = await startRecorder()
   writeFileSync(join(WORKBENCH_HOME, 'x.meta.json'), JSON.stringify({ recordedAt: AT, title: 'Secret' }))

@@ -8,6 +8,7 @@ import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isDiskFull } from '../../filesystem/isDiskFull.ts'
+import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { numberFrom } from '../../shared/sentNumber.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
@@ -25,7 +26,7 @@ import { TakeBusyError, type TakeOptions } from '../../takes/recorder.ts'
 import { readTakeSidecar, writeTakeSidecar } from '../../takes/sidecar.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readBinaryBody, readFieldsIfAny } from '../bodies.ts'
-import { forWholeRecording, RECORDING_NOT_FOUND } from '../forRecording.ts'
+import { forWholeRecording, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import { processTakeNow, takeInSavedTakes } from '../savedTakes.ts'
@@ -120,6 +121,14 @@ async function finishTake({ server, response, params: { id = '' } }: ApiCall) {
   sendJson(response, 200, { saved, processing: saved !== null })
 }
 
+/** What a recording that was made on the track says, should it have taken its place by now. */
+async function wordsOfTaker({ library, takes, withIndex }: ServerState, track: string) {
+  const wasThere = withIndex((index) => getTranscript(index, track)) !== null
+  if (!wasThere || readTakeSidecar(takes.folder, track)) return null
+  const taker = await library.findWritten(track)
+  return taker && withIndex((index) => getTranscript(index, taker.sourceId))
+}
+
 /**
  * Words typed before there is any sound are a track too. Whoever had no answer asks again with the same id, and gets no
  * second track.
@@ -131,6 +140,12 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
   if (!segments || !text.trim()) return sendError(response, 400, 'Type some text first')
   const isChosen = typeof body.id === 'string' && isWordsOnlyId(body.id) && isIdOfTakeFile(body.id)
   const id = isChosen ? String(body.id) : `${WORDS_ONLY_PREFIX}${randomUUID()}`
+  const taken = isChosen && (await wordsOfTaker(server, id))
+  if (taken) {
+    // Made anew, the track would go again at the next start, with all that it had got by then.
+    if (taken.text.startsWith(text)) return sendJson(response, 200, { id })
+    return sendJson(response, 409, { error: WORDS_CHANGED, transcript: transcriptFromRow(taken) })
+  }
   const now = new Date()
   // The sidecar is what makes it a track, so it comes last: there's never one without its words.
   server.withIndex((index) =>

@@ -43,10 +43,11 @@ export function readKeptDraft(): Draft | null {
 
 type SendWords = (id: string, segments: readonly TranscriptSegment[]) => Promise<void>
 
+/** Both throw a `NewerWordsError` when the track has other words by now. */
 interface Saving {
   /** Makes the words a track of their own. */
   create: SendWords
-  /** Gets the words that were saved last, too. It throws a `NewerWordsError` when others are there by now. */
+  /** Gets the words that were saved last, too. */
   update: (...words: [...Parameters<SendWords>, known: readonly TranscriptSegment[]]) => Promise<void>
   onCreated: (id: string) => void
   /** Null once a save goes well again. */

@@ -48,6 +48,13 @@ export class NewerWordsError extends Error {
   }
 }
 
+/** While a snapshot is being restored, the server refuses all changes in the same way, but has no words to show. */
+export async function throwIfNewerWords(reply: Response) {
+  if (reply.status !== 409) return
+  const { error, transcript } = await reply.clone().json()
+  if (transcript) throw new NewerWordsError(error, transcript)
+}
+
 /** No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them. */
 export async function saveTranscript(
   id: string,
@@ -58,10 +65,7 @@ export async function saveTranscript(
     method: 'PUT',
     body: { segments, knownSegments },
   })
-  if (reply.status === 409) {
-    const { error, transcript } = await reply.json()
-    throw new NewerWordsError(error, transcript)
-  }
+  await throwIfNewerWords(reply)
   const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(reply, {
     failed: 'Save transcript failed',
     read: readDirectly,

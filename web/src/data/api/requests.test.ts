@@ -1,10 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { createSnippet } from './clips.ts'
-import { saveRecordingLabels, saveRecordingTitle, saveTranscript } from './edits.ts'
+import { NewerWordsError, saveRecordingLabels, saveRecordingTitle, saveTranscript } from './edits.ts'
 import { confirmSongGroup } from './groups.ts'
 import { fetchRecordings, recordingAudioUrl, saveRecordingStates } from './library.ts'
 import { fetchSettings, saveSettings } from './settings.ts'
 import { fetchEdition, requestLibraryAccess } from './startup.ts'
+import { createWordsOnlyTrack } from './takes.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
 
@@ -39,6 +40,18 @@ test.each([
 ])('%o answered with %i %j tells why it failed', async (ask, status, body, message) => {
   answering(body, status)
   await expect(ask()).rejects.toMatchObject({ message })
+})
+
+test.each([
+  ['{"error": "Changed", "transcript": {"text": "Low tide"}}', true],
+  ['{"error": "A snapshot is being restored.", "code": "busy"}', false],
+])('words refused with %s', async (body, areNewerThere) => {
+  answering(body, 409)
+  for (const save of [saveTranscript, createWordsOnlyTrack]) {
+    const failure = await save('note:1', []).catch((error) => error)
+    expect(failure.message).toBe(JSON.parse(body).error)
+    expect(failure instanceof NewerWordsError).toBe(areNewerThere)
+  }
 })
 
 test("without a server the user reads plain words, not the browser's", async () => {

@@ -1,5 +1,6 @@
 import type { SavedTake, TakeRefusal } from '#shared/takes.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
+import { throwIfNewerWords } from './edits.ts'
 import { accept, RefusedError, readIfJson, recordingPath, request } from './requests.ts'
 
 export interface TakeFormat {
@@ -80,6 +81,7 @@ export const finishTakeOnUnload = (id: string) => navigator.sendBeacon(`/api/${t
 /** A track of typed words alone. Under one id there's never more than one, however often it's asked for. */
 export async function createWordsOnlyTrack(id: string, segments: readonly TranscriptSegment[]) {
   const reply = await request('new-note', { method: 'POST', body: { id, segments } })
+  await throwIfNewerWords(reply)
   await accept<{ id: string }>(reply, {
     failed: "Couldn't save the text.",
     read: readIfJson,
