@@ -31,10 +31,11 @@ beforeEach(() => {
 function typeInto() {
   const sent: string[] = []
   const failures: (string | null)[] = []
-  const server = { refuses: false, hasOthers: false }
+  const server = { refuses: false, hasOthers: false, isGone: false }
   const send = (how: string) => async (_: string, segments: readonly { text: string }[]) => {
     await new Promise((resolve) => setTimeout(resolve, 1000))
     if (server.refuses) throw new Error('No')
+    if (server.isGone && how === 'update') throw new Error('Recording not found')
     if (server.hasOthers && how === 'update') throw new NewerWordsError('Changed', {} as ApiTranscript)
     sent.push(`${how} ${segments.map(({ text }) => text).join('/')}`)
   }
@@ -105,6 +106,19 @@ test('what the server refuses is told, stays for the next window, and is sent ag
   await vi.advanceTimersByTimeAsync(1000)
   expect(next.sent).toEqual(['create a', 'created'])
   expect(next.failures).toEqual([null])
+})
+
+test('words typed on once their track is gone make it anew', async () => {
+  const { words, sent, failures, server } = typeInto()
+  words.type('a')
+  await vi.advanceTimersByTimeAsync(5000)
+  const { trackId } = words
+  server.isGone = true
+  words.type('ab')
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(sent).toEqual(['create a', 'created', 'create ab', 'created'])
+  expect(words.trackId).toBe(trackId)
+  expect(failures).toEqual([null, null])
 })
 
 test('words that another window has written on the track stay, and those typed here get one of their own', async () => {

@@ -131,6 +131,11 @@ export class DraftWordsSaver {
           this.#leaveTrack()
           continue
         }
+        if (known !== null) {
+          // The track may be gone, deleted by another window or by a restore. Then it's made anew.
+          this.#saved = null
+          continue
+        }
         onFailed(errorMessage(error))
         return false
       }
