@@ -52,9 +52,10 @@ function listWorkingVersions(index: ReadableIndex) {
   }))
 }
 
-/** The notes of an export of all lyrics: the tracks in the library's order, then the working versions. */
-export async function loadLyricNoteItems({ library, withIndex }: ServerState) {
-  const { records } = await library.list()
+/** The notes of an export of all lyrics: the tracks in the library's order, or only one of them, then the working versions. */
+export async function loadLyricNoteItems({ library, withIndex }: ServerState, only?: string) {
+  const { records: all } = await library.list()
+  const records = only === undefined ? all : all.filter(({ sourceId }) => sourceId === only)
   const { visible, states } = withIndex((index) => visibleRecordings(index, records))
   const items: LyricNoteItem[] = []
   for (let at = 0; at < visible.length; at += RECORDINGS_AT_ONCE) {

@@ -12,7 +12,8 @@ export const lyricsExportStatus = (): LyricsExportStatus => ({ ...status })
 export const isLyricsExportRunning = () => status.state === 'running'
 
 interface LyricsExport {
-  loadItems: () => Promise<readonly LyricNoteItem[]>
+  /** All of them, or as few as that takes while `only` one is wanted. */
+  loadItems: (only?: string) => Promise<readonly LyricNoteItem[]>
   withIndex: WithIndex
   hasSound: (sourceId: string) => Promise<boolean>
   /** Attaches the track's sound to its note, and answers whether it's there. */
@@ -28,7 +29,8 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
   // Before the first note, so that a refusal comes before anything is written.
   const listing = await listExportFolder()
   for (const item of items) {
-    const readAgain = async () => (await loadItems()).find(({ sourceId }) => sourceId === item.sourceId)
+    const readAgain = async () =>
+      (await loadItems(item.sourceId)).find(({ sourceId }) => sourceId === item.sourceId)
     try {
       const written = await writeNoteForSource(withIndex, listing, item, { hasSound, readAgain })
       if (written.tookSound && !(await sendSound(item, written)))

@@ -67,7 +67,7 @@ const sendToNotes = forRecording(async (call, recording) => {
 
 const exportAll = (server: ServerState) =>
   startLyricsExport({
-    loadItems: () => loadLyricNoteItems(server),
+    loadItems: (only) => loadLyricNoteItems(server, only),
     withIndex: server.withIndex,
     hasSound: (id) => hasNoteAudio(server, id),
     async sendSound({ sourceId, title }, written) {
