@@ -62,6 +62,16 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
     .run({ sourceId, ...note })
 }
 
+/** The notes of tracks that have lost their words are the user's now: what was typed may be nowhere else any more. */
+export function leaveLostWordsInNotes(index: WritableIndex) {
+  prepareTable(index)
+  // Words that no note has, so that new ones go beside these.
+  index.exec(
+    `UPDATE lyric_note_exports SET words_hash = ''
+     WHERE source_id NOT LIKE 'note:%' AND source_id NOT IN (SELECT source_id FROM transcripts)`,
+  )
+}
+
 export function getExportedSound(index: WritableIndex, noteId: string) {
   prepareTable(index)
   return index

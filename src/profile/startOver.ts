@@ -1,6 +1,7 @@
 import { existsSync, lstatSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import { join } from 'node:path'
+import { leaveLostWordsInNotes } from '../apple-notes/exportedNotes.ts'
 import { canMakeRoom, indexFiles } from '../database/indexFiles.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { OutOfReachError } from '../database/outOfReach.ts'
@@ -75,6 +76,7 @@ function emptyIndex() {
   try {
     withTransaction(index, () => {
       resetFirstUseIndex(index)
+      leaveLostWordsInNotes(index)
       // Before it holds, so that an emptied library is in setup wherever this process is cut off.
       markFirstUsePending()
     })

@@ -13,6 +13,7 @@ import { setRecordingState } from '../../database/recordingState.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { withIndex } from '../../database/withIndex.ts'
+import { markFirstUseComplete } from '../../profile/firstUse.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { LyricsExportStatus } from '../../shared/notesExport.ts'
 import type { SnapshotSummary } from '../../shared/snapshots.ts'
@@ -266,6 +267,18 @@ test('after a restore the notes get the restored words, and no track gets a seco
   expect(await send('POST', `/api/snapshots/${id}/restore`)).toMatchObject({ status: 200 })
   expect(await exportAll()).toMatchObject({ created: 0, updated: 1, unchanged: 1 })
   expect(held().find(({ name }) => name === 'Quay')?.body).toContain('Low tide')
+})
+
+test('after a Start over, the words that the user had typed stay in Notes beside those that are heard anew', async () => {
+  const { send, index, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Pier'])
+  updateUserTranscript(index, 'Quay', [{ t: 0, text: 'High tide' }])
+  await exportAll()
+  markFirstUseComplete()
+  expect(await send('POST', '/api/profile/start-over')).toMatchObject({ status: 200 })
+  for (const id of ['Quay', 'Pier']) storeSungTake(index, id, ['Low tide'])
+  expect(await exportAll()).toMatchObject({ created: 1, updated: 0, unchanged: 1 })
+  expect(held().some(({ body }) => body.includes('High tide'))).toBe(true)
+  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged' } })
 })
 
 test('what has no words is not sent, and a refusal is told before anything is written', async () => {
