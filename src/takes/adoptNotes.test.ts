@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -172,6 +172,13 @@ test('words that were written on a track whose place was taken already can be ha
   expect(adoptNotes(index, home)).toEqual([NOTE])
   expect(textIn(index)).toBe('typed one\ntyped two')
   expect(listSavedTexts(index, RECORDING)).toMatchObject([{ text: 'typed late' }])
+})
+
+test('typed words are taken over also where a snapshot holds their track no longer', () => {
+  rmSync(join(home, 'note-0a.meta.json'))
+  expect(adoptNotes(index, home)).toEqual([NOTE])
+  expect(textIn(index)).toBe('typed one\ntyped two')
+  expect(adoptNotes(index, home)).toEqual([])
 })
 
 test('what was heard before goes below them too', () => {

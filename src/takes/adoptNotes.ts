@@ -29,7 +29,9 @@ export function adoptNotes(index: WritableIndex, takesFolder: string) {
   for (const recording of takeFilesIn(takesFolder)?.keys() ?? []) {
     if (!isNewRecordingId(recording)) continue
     const note = readTakeSidecar(takesFolder, recording)?.fromNote
-    if (!note || !existsSync(join(takesFolder, takeSidecarName(note)))) continue
+    if (!note) continue
+    const isListed = existsSync(join(takesFolder, takeSidecarName(note)))
+    if (!isListed && !areWordsLeft(index, note, recording)) continue
     if (!takeTrackOver(index, note, recording)) continue
     // Only now: until the words are stored, this file is what brings the next run here.
     removeTakeFile(takesFolder, takeSidecarName(note))
@@ -38,6 +40,13 @@ export function adoptNotes(index: WritableIndex, takesFolder: string) {
   }
   return adopted
 }
+
+/**
+ * Without its file nobody sees the track's words. A snapshot holds the takes as they were a moment after the index, when the
+ * recording may just have taken the track over.
+ */
+const areWordsLeft = (index: WritableIndex, note: string, recording: string) =>
+  !getTypedWords(index, recording) && Boolean(getTranscript(index, note)?.text.trim())
 
 /**
  * The typed words stand above what was heard. Words that the user wrote on the recording itself stay as they are, with the
