@@ -40,18 +40,27 @@ export function startWatcherAfterSetup(app: WatchingApp) {
   logger.info('shell.watcher_started', { reason: 'first_use_complete' })
 }
 
+/** The watcher that was stopped last. It may be at a take for minutes, and whoever was refused for that asks again. */
+let stopped: { whenIdle: Promise<void>; pauses: number } | null = null
+
 /** For work that the watcher must not meet. */
 export function pauseWatcher(app: WatchingApp) {
-  const paused = app.watcher
+  if (app.watcher) {
+    app.watcher.stop()
+    stopped = { whenIdle: app.watcher.whenIdle(), pauses: 0 }
+    app.watcher = null
+  }
+  const paused = stopped
   if (!paused) return { whenIdle: Promise.resolve(), resume: () => {} }
-  app.watcher = null
-  paused.stop()
-  const whenIdle = paused.whenIdle()
+  paused.pauses++
   return {
-    whenIdle,
+    whenIdle: paused.whenIdle,
     async resume() {
+      paused.pauses--
       // Two passes would work on the same recordings.
-      await whenIdle
+      await paused.whenIdle
+      if (paused.pauses > 0 || paused !== stopped) return
+      stopped = null
       if (!app.watcher && !app.isQuitting && mayWork(app)) app.watcher = startWatcherDaemon()
     },
   }
