@@ -11,6 +11,7 @@ import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { ffmpegBin } from '../../runtime/binaries.ts'
+import type { ApiRecording } from '../../shared/apiRecording.ts'
 import { TAKE_CHUNK_MAX_BYTES } from '../../shared/takes.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
 import { TakeFullError } from '../../takes/growingWav.ts'
@@ -227,6 +228,33 @@ test('a window that comes back once a recording has the track’s place doesn’
     body: { transcript: { text: 'Low tide' } },
   })
   expect(await get(id)).toEqual({ error: 'Recording not found' })
+})
+
+test('two recordings made on one typed track both have its words, and each edits its own', async () => {
+  const { get, post, put, sing } = await startRecorder()
+  const typed = (text: string) => [{ t: 0, text }]
+  const { id: note } = (await post('new-note', { segments: typed('Low tide') })).body
+  const record = async () => {
+    const { id } = (await post('new-recording', { ...MONO, fromNote: note })).body
+    await sing(id, 0)
+    return id
+  }
+  // The window is loaded anew, and its recording ended by the next.
+  const [first, second] = [await record(), await record()]
+  await post(`takes/${second}/finish`)
+  const shown = async (id: string) => {
+    const { madeOn, transcript } = (await get(id)) as Pick<ApiRecording, 'madeOn' | 'transcript'>
+    return [madeOn, transcript?.text]
+  }
+  expect([await shown(first), await shown(second)]).toEqual([
+    [undefined, 'Low tide'],
+    [note, 'Low tide'],
+  ])
+  await put(`recordings/${note}/transcript`, { segments: typed('High tide') })
+  expect([await shown(first), await shown(second)]).toMatchObject([
+    [undefined, 'Low tide'],
+    [note, 'High tide'],
+  ])
 })
 
 test('a recording is made on no file outside the takes', async () => {

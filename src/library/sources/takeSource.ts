@@ -23,6 +23,23 @@ function titleOf(sourceId: string, sidecar: TakeSidecar | null) {
 }
 
 /** What was recorded in the app, and the words typed in it that have no recording yet. */
+/**
+ * Whoever records again on a typed track, as after the window was loaded anew, has made two recordings on it. What is written
+ * on the track belongs to the latest alone, or an edit of one would be stored with the other.
+ */
+function onTracksOfTheirOwn(records: readonly VoiceMemoRecord[]) {
+  const latest = new Map<unknown, VoiceMemoRecord>()
+  for (const record of records) {
+    const { madeOn } = record.rawMetadata
+    if ((latest.get(madeOn)?.recordedAt ?? '') < (record.recordedAt ?? '')) latest.set(madeOn, record)
+  }
+  return records.map((record) => {
+    const { rawMetadata } = record
+    const isLatest = rawMetadata.madeOn === null || latest.get(rawMetadata.madeOn) === record
+    return isLatest ? record : { ...record, rawMetadata: { ...rawMetadata, madeOn: null } }
+  })
+}
+
 export class TakeSource implements VoiceMemoSource {
   readonly folder: string
 
@@ -50,7 +67,7 @@ export class TakeSource implements VoiceMemoSource {
   }
 
   async listRecordings({ limit }: { limit?: number } = {}) {
-    return [...this.listAudio(), ...this.listNotes()].slice(0, limit)
+    return [...onTracksOfTheirOwn(this.listAudio()), ...this.listNotes()].slice(0, limit)
   }
 
   listAudio() {
