@@ -251,10 +251,14 @@ test('two recordings made on one typed track both have its words, and each edits
     [note, 'Low tide'],
   ])
   await put(`recordings/${note}/transcript`, { segments: typed('High tide') })
-  expect([await shown(first), await shown(second)]).toMatchObject([
+  expect([await shown(first), await shown(second)]).toEqual([
     [undefined, 'Low tide'],
     [note, 'High tide'],
   ])
+  // From a window that doesn't know of them yet.
+  const third = await record()
+  await post(`takes/${third}/finish`)
+  expect(await shown(third)).toEqual([note, 'Low tide'])
 })
 
 test('a recording is made on no file outside the takes', async () => {

@@ -88,7 +88,10 @@ async function beginNewRecording(call: ApiCall) {
   const { server, request, response } = call
   const { fromNote, ...format } = await readFieldsIfAny(request)
   const note = typeof fromNote === 'string' && isWordsOnlyId(fromNote) ? fromNote : null
-  const track = note === null ? null : readTakeSidecar(server.takes.folder, note)
+  // Another recording may have its place by now. That is no reason to refuse an idea.
+  const findTrack = async (id: string) =>
+    readTakeSidecar(server.takes.folder, id) ?? (await server.library.findWritten(id))
+  const track = note === null ? null : await findTrack(note)
   if (note && !track) return sendError(response, 404, RECORDING_NOT_FOUND)
   await finishStaleTake(server)
   const title = track?.title ?? newRecordingTitle(new Date())
