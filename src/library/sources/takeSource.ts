@@ -22,7 +22,6 @@ function titleOf(sourceId: string, sidecar: TakeSidecar | null) {
   return sidecar?.takeNumber ? takeName(null, sidecar.takeNumber) : 'New take'
 }
 
-/** What was recorded in the app, and the words typed in it that have no recording yet. */
 /**
  * Whoever records again on a typed track, as after the window was loaded anew, has made two recordings on it. What is written
  * on the track belongs to the latest alone, or an edit of one would be stored with the other.
@@ -40,6 +39,7 @@ function onTracksOfTheirOwn(records: readonly VoiceMemoRecord[]) {
   })
 }
 
+/** What was recorded in the app, and the words typed in it that have no recording yet. */
 export class TakeSource implements VoiceMemoSource {
   readonly folder: string
 
