@@ -136,6 +136,14 @@ async function requireNotarized(app: string) {
   if (ticket.code !== 0) throw new Error('The notarization ticket is not stapled; not uploading')
 }
 
+/** Without its digest nobody's Mac could fetch the model, nor end setup. */
+export function requireTitleModel() {
+  if (MODEL_FILES.titleModelSha256) return
+  throw new Error(
+    'No build is for others yet: src/shared/buildSettings.ts has no digest for the title model, without which no new Mac gets through setup',
+  )
+}
+
 function storeEnv(root: string): NodeJS.ProcessEnv {
   const { SPACES_ADMIN_KEY, SPACES_ADMIN_SECRET } = readDotEnv(join(root, 'control-plane', '.env'))
   if (!SPACES_ADMIN_KEY || !SPACES_ADMIN_SECRET) {
@@ -165,11 +173,7 @@ function readPackage(root: string) {
 export async function main(args: readonly string[] = process.argv.slice(2), root = ROOT) {
   const app = optionIn(args, '--app') ?? 'music'
   if (app !== 'music' && app !== 'pro') throw new Error(`--app must be music or pro, not "${app}"`)
-  if (!MODEL_FILES.titleModelSha256) {
-    throw new Error(
-      'src/shared/buildSettings.ts has no digest for the title model, without which no new Mac gets through setup; not uploading',
-    )
-  }
+  requireTitleModel()
   const { version, minimumSystemVersion } = readPackage(root)
   const targets = publishTargets(app, version)
   const revision = optionIn(args, '--commit')
