@@ -4,7 +4,7 @@ import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
-import { makeCommand, useStandIns } from '../../../test/standIns.ts'
+import { makeHeldCommand, useStandIns } from '../../../test/standIns.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { withIndex } from '../../database/withIndex.ts'
 import { writeJsonFile } from '../../filesystem/jsonFile.ts'
@@ -44,6 +44,19 @@ async function saveTuesday({ send }: TestServer) {
   const { body } = await send('POST', '/api/snapshots')
   call('Friday')
   return (body as { snapshot: SnapshotSummary }).snapshot
+}
+
+/** A pass that begins goes on until this is called. */
+function holdSyncPasses() {
+  const events = new EventEmitter()
+  onTestFinished(() => setSyncRunner(null))
+  setSyncRunner({
+    run: async (trigger) => {
+      await once(events, 'synced')
+      return { pass: summarizeContainerPass(null, trigger, 1) }
+    },
+  })
+  return () => events.emit('synced')
 }
 
 test('snapshots are listed, restored and deleted; what is none is told', async () => {
@@ -136,14 +149,7 @@ test('a restore is refused beside work that would write into the profile, a take
   const { id } = await saveTuesday(server)
   const restore = () => send('POST', `/api/snapshots/${id}/restore`)
 
-  const events = new EventEmitter()
-  onTestFinished(() => setSyncRunner(null))
-  setSyncRunner({
-    run: async (trigger) => {
-      await once(events, 'synced')
-      return { pass: summarizeContainerPass(null, trigger, 1) }
-    },
-  })
+  const endPass = holdSyncPasses()
   const pass = requestContainerSync('manual')
   expect(await restore()).toEqual(busyWith('the sync pass'))
   inFlightProcess.add('memo')
@@ -156,20 +162,18 @@ test('a restore is refused beside work that would write into the profile, a take
 
   // Until it's encoded, a take that has ended counts, too.
   await ask(`/api/takes/${take.id}/audio?offset=0`, { method: 'POST', body: new Uint8Array(48_000) })
-  const isHeld = join(WORKBENCH_HOME, 'held')
-  writeFileSync(isHeld, '')
-  const slowly = `while [ -e '${isHeld}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
-  vi.stubEnv('FFMPEG_PATH', makeCommand(WORKBENCH_HOME, 'ffmpeg', slowly))
+  const ffmpeg = makeHeldCommand(WORKBENCH_HOME, 'ffmpeg', `exec '${ffmpegBin()}' "$@"`)
+  vi.stubEnv('FFMPEG_PATH', ffmpeg.path)
   onTestFinished(() => void vi.unstubAllEnvs())
   const finished = send('POST', `/api/takes/${take.id}/finish`)
   await expect.poll(() => readdirSync(WORKBENCH_TAKES_DIR)).toContain(takeAudioFileName(take.id, '.wav'))
   expect(await restore()).toEqual(busyWith('the take being recorded'))
-  rmSync(isHeld)
+  ffmpeg.release()
   await finished
   expect(await restore()).toEqual(busyWith('the Process Library run'))
   run.finishOk({ cancelled: true } as AnalyzeRunSummary)
   inFlightProcess.clear()
-  events.emit('synced')
+  endPass()
   await pass
   expect(title()).toBe('Friday')
   expect(listSnapshots()).toHaveLength(1)
@@ -291,14 +295,7 @@ test('a take in the watcher’s hand keeps a restore from beginning', async () =
 })
 
 test('a sync pass that hangs keeps a restore from beginning, but nobody from working on', async () => {
-  const events = new EventEmitter()
-  onTestFinished(() => setSyncRunner(null))
-  setSyncRunner({
-    run: async (trigger) => {
-      await once(events, 'synced')
-      return { pass: summarizeContainerPass(null, trigger, 1) }
-    },
-  })
+  const endPass = holdSyncPasses()
   let pass: Promise<unknown> | undefined
   const server = await startTestServer({
     recordings: [recordingOf('memo')],
@@ -313,7 +310,7 @@ test('a sync pass that hangs keeps a restore from beginning, but nobody from wor
   expect(await server.send('POST', `/api/snapshots/${id}/restore`)).toEqual(busyWith('the sync pass'))
   const renamed = await server.send('PUT', '/api/recordings/memo/title', { title: 'Saturday' })
   expect(renamed.status).toBe(200)
-  events.emit('synced')
+  endPass()
   await pass
 })
 

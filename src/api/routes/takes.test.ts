@@ -1,9 +1,9 @@
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
-import { makeCommand } from '../../../test/standIns.ts'
+import { makeHeldCommand } from '../../../test/standIns.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { getProcessingRequest } from '../../database/processingRequests.ts'
 import { listSavedTexts } from '../../database/savedTexts.ts'
@@ -99,14 +99,12 @@ test('nobody who has an idea waits until the take of another window is encoded',
   const { get, post, sing } = await startRecorder()
   const { id } = (await post('recordings/rec:1/takes', MONO)).body
   await sing(id, 0)
-  const isBusy = join(WORKBENCH_HOME, 'busy')
-  writeFileSync(isBusy, '')
-  const slowly = `while [ -e '${isBusy}' ]; do sleep 0.1; done; exec '${ffmpegBin()}' "$@"`
-  vi.stubEnv('FFMPEG_PATH', makeCommand(WORKBENCH_HOME, 'ffmpeg', slowly))
+  const ffmpeg = makeHeldCommand(WORKBENCH_HOME, 'ffmpeg', `exec '${ffmpegBin()}' "$@"`)
+  vi.stubEnv('FFMPEG_PATH', ffmpeg.path)
   onTestFinished(() => void vi.unstubAllEnvs())
   expect((await post('recordings/rec:1/takes', MONO)).body).toMatchObject({ takeNumber: 3 })
   expect(await get(id)).toMatchObject({ title: 'Quay — Take 2' })
-  rmSync(isBusy)
+  ffmpeg.release()
   const encoded = takeAudioFileName(id)
   await expect.poll(() => readdirSync(WORKBENCH_TAKES_DIR)).toContain(encoded)
 })
