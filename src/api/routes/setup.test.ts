@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
 import { logger } from '../../diagnostics/logger.ts'
-import { readLibraryHorizon } from '../../processing/libraryHorizon.ts'
+import { readLibraryHorizon, writeLibraryHorizon } from '../../processing/libraryHorizon.ts'
+import { markFirstUseComplete } from '../../profile/firstUse.ts'
 import { readProfileStamp } from '../../profile/stamp.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import { readTelemetryState } from '../../telemetry/counters.ts'
@@ -77,4 +78,18 @@ test('a profile stays in setup until its last step, however complete it looks', 
   expect(await isComplete()).toMatchObject({ firstUseComplete: true })
   expect(readTelemetryState().analyticsChoiceMade).toBe(true)
   expect(analyzeRunSnapshot()?.runId).toBe(runsBefore)
+})
+
+test('new memos are those since setup ended, also when another window ends it later', async () => {
+  const { send } = await startTestServer({ recordings: [] })
+  const finishSetup = () => send('POST', '/api/first-use/complete')
+  writeLibraryHorizon(new Date(0))
+  markFirstUseComplete()
+  await finishSetup()
+  expect(readLibraryHorizon()).toBe(0)
+
+  // What a developer's reset begins is a setup of its own, though the server knows nothing of it.
+  await send('POST', '/api/dev/reset-first-use', { keepModels: true })
+  await finishSetup()
+  expect(readLibraryHorizon()).toBeGreaterThan(0)
 })

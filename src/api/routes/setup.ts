@@ -1,7 +1,7 @@
 import { showTestMode } from '../../app/gates.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { writeLibraryHorizon } from '../../processing/libraryHorizon.ts'
-import { markFirstUseComplete, markFirstUsePending } from '../../profile/firstUse.ts'
+import { isFirstUseComplete, markFirstUseComplete, markFirstUsePending } from '../../profile/firstUse.ts'
 import { readProfileStamp } from '../../profile/stamp.ts'
 import { libraryPercentChoice } from '../../shared/libraryPercents.ts'
 import { recordAnalyticsChoice } from '../../telemetry/analyticsChoice.ts'
@@ -47,9 +47,10 @@ async function logFirstUse({ server, request, response }: ApiCall) {
 /** Background work begins here, so what it goes by is written first. */
 async function completeFirstUse({ server, request, response }: ApiCall) {
   const percent = libraryPercentChoice((await readFieldsIfAny(request)).libraryPercent)
+  // A second window may end the same setup later. What was recorded in between is new all the same.
+  if (!isFirstUseComplete()) writeLibraryHorizon()
   markFirstUseComplete()
   server.firstUseComplete = true
-  writeLibraryHorizon()
   noteSetupComplete()
   // What it sends may take as long as the network does.
   recordAnalyticsChoice(server)
