@@ -1,10 +1,12 @@
 import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
 import { writeMemoFile } from '../../scripts/sample-library/memoFile.ts'
 import { SAMPLE_RATE } from '../../scripts/sample-library/sounds.ts'
 import { recordingOf } from '../../test/apiServer.ts'
 import { HEARD, installModels, TITLE } from '../../test/memoLibrary.ts'
+import { registerProFeatures } from '../app/proFeatures.ts'
 import { getAnalysis } from '../database/analyses.ts'
 import { listAppleNoteLinksByNote } from '../database/appleNoteLinks.ts'
 import { upsertAppleNote } from '../database/appleNotes.ts'
@@ -18,6 +20,7 @@ import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { RunControl } from '../runtime/runControl.ts'
 import { fileStemForSourceId } from '../shared/sourceIds.ts'
 import { unloadLocalTitleModel } from '../title/localModel.ts'
+import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import type { BatchRunProgress } from './batchProgress.ts'
 import { type BatchRunOptions, namedTake, runBatchAnalyzeBySize } from './batchRun.ts'
 
@@ -178,6 +181,22 @@ test('what the user deletes while a run goes on is left alone from then on', asy
   ])
   expect(stored('b')).toEqual({ heard: null, words: null, title: null })
   expect(stored('c')).toEqual({ heard: 'ready', words: null, title: null })
+})
+
+test('each take is sent on as soon as it has its title, and one that cannot be sent stops nothing', async () => {
+  const routed: string[] = []
+  registerProFeatures({
+    handleApiRoute: async () => false,
+    routeProcessedRecording: async (_, recording) => {
+      const { sourceId } = recording as VoiceMemoRecord
+      await sleep(20)
+      routed.push(`${sourceId}: ${['a', 'b'].filter((id) => stored(id).title !== null)}`)
+      throw new Error('No way there')
+    },
+  })
+  const { result } = await run({ recordings: [memo('a'), memo('b')] })
+  expect(routed).toEqual(['a: a', 'b: a,b'])
+  expect(result).toMatchObject({ titleOkCount: 2, cancelled: false })
 })
 
 test('a take whose sound cannot be read fails alone', async () => {

@@ -7,6 +7,7 @@ import { upsertAnalysis } from '../database/analyses.ts'
 import { listAnalyzedSourceIds } from '../database/progress.ts'
 import { getRecordingState } from '../database/recordingState.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { startAwakeClock } from '../runtime/awakeClock.ts'
 import { memoryHeadroom } from '../runtime/hardware.ts'
@@ -27,6 +28,7 @@ import { audioPathOf } from './analyzeRecording.ts'
 import { type BatchPlan, type PlannedTier, planBatch } from './batchPlan.ts'
 import type { BatchRunProgress, HeardTake, MemoryFigures, NamedTake, TierPlace } from './batchProgress.ts'
 import { RollingEta } from './rollingEta.ts'
+import { routeRecording } from './routeRecording.ts'
 
 export interface BatchRunOptions {
   recordings: readonly VoiceMemoRecord[]
@@ -227,6 +229,15 @@ class BatchRun {
     return { ok: true, contentStyle, confidence, okCount: this.#analyzedIds.push(sourceId) }
   }
 
+  /** One that can't be sent on doesn't stop the others, and has its title all the same. */
+  async #route(take: VoiceMemoRecord) {
+    try {
+      await routeRecording(take, this.#withIndex)
+    } catch (error) {
+      logger.warn('batch.route_failed', { sourceId: take.sourceId, message: errorMessage(error) })
+    }
+  }
+
   /** Writes takes down and names them. */
   async #titleAll({ toTitle: takes, untitled }: PlannedTier, place: TierPlace) {
     const { force, fullTranscript, control } = this.#options
@@ -258,7 +269,7 @@ class BatchRun {
             ...memoryFigures(),
           })
         },
-        onProgress: (event) => {
+        onProgress: async (event) => {
           const take = event.phase === 'item' && byId.get(event.sourceId)
           if (!take) return
           this.#writtenDownIds.push(take.sourceId)
@@ -275,6 +286,7 @@ class BatchRun {
             ...timeFor(untitled.slice(untitled.indexOf(take) + 1)),
             ...place,
           })
+          await this.#route(take)
         },
       },
       this.#withIndex,

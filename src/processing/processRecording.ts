@@ -1,4 +1,3 @@
-import { proFeatures } from '../app/proFeatures.ts'
 import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { getTitleSuggestion, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
@@ -20,6 +19,7 @@ import {
   audioPathOf,
   storedAnalysis,
 } from './analyzeRecording.ts'
+import { routeRecording } from './routeRecording.ts'
 import { saveUserWords } from './userWords.ts'
 
 export interface ProcessRecordingOptions {
@@ -128,8 +128,7 @@ export async function processRecordingRecord(
       withIndex,
     )
     await refreshNoteLinks({ recordingIds: [sourceId] }, withIndex)
-    const pro = proFeatures()
-    if (pro) await withIndex((index) => pro.routeProcessedRecording(index, recording))
+    await routeRecording(recording, withIndex)
     report('done')
     return {
       sourceId,

@@ -26,7 +26,8 @@ export type TitleRunProgress =
 
 export interface TitleRunOptions extends TitleItemOptions {
   recordings: readonly VoiceMemoRecord[]
-  onProgress?: ((progress: TitleRunProgress) => void) | undefined
+  /** The next take waits until this is done with the one before. */
+  onProgress?: ((progress: TitleRunProgress) => unknown) | undefined
 }
 
 export interface TitleRunResult {
@@ -79,7 +80,7 @@ export async function runTitleSuggestions(
       if (ok && options.suggestTitle !== false) titledIds.push(sourceId)
       if (error !== undefined) errorBySourceId.set(sourceId, error)
       if (phoneSync) phoneSyncBySourceId.set(sourceId, phoneSync)
-      onProgress?.({
+      await onProgress?.({
         phase: 'item',
         index: place + 1,
         total,
