@@ -89,6 +89,13 @@ export function upsertTitleSuggestion(
   })
 }
 
+/** A failure says nothing against the title that a recording has, nor against the name that it came with. */
+export const upsertFailedTitle = (index: WritableIndex, failure: MachineTitle) =>
+  withTransaction(index, () => {
+    const stored = getTitleSuggestion(index, failure.sourceId)
+    if (!stored || stored.status === 'failed') upsertTitleSuggestion(index, failure)
+  })
+
 export type TitledWords = Pick<
   TitleSuggestionRow,
   'transcript' | 'sampleStartSeconds' | 'sampleSeconds' | 'transcribeBackend' | 'transcribeModel'

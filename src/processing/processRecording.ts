@@ -1,7 +1,6 @@
 import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import type { WritableIndex } from '../database/access.ts'
-import { getTitleSuggestion, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
-import { withTransaction } from '../database/transaction.ts'
+import { getTitleSuggestion, upsertFailedTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { ensureRecordingEmbedding } from '../grouping/embedRecording.ts'
@@ -60,25 +59,21 @@ export function storeFailure(
   startedAt: number,
   error: string,
 ) {
-  withTransaction(index, () => {
-    const stored = getTitleSuggestion(index, sourceId)
-    if (stored && stored.status !== 'failed') return
-    upsertTitleSuggestion(index, {
-      sourceId,
-      originalTitle: title,
-      suggestedTitle: null,
-      transcript: null,
-      sampleStartSeconds: 0,
-      sampleSeconds: durationSeconds ?? 0,
-      transcribeBackend: 'whisper_local',
-      transcribeModel: whisperModel(),
-      llmProvider: null,
-      llmModel: null,
-      latencyMs: Date.now() - startedAt,
-      estimatedCostUsd: 0,
-      status: 'failed',
-      error,
-    })
+  upsertFailedTitle(index, {
+    sourceId,
+    originalTitle: title,
+    suggestedTitle: null,
+    transcript: null,
+    sampleStartSeconds: 0,
+    sampleSeconds: durationSeconds ?? 0,
+    transcribeBackend: 'whisper_local',
+    transcribeModel: whisperModel(),
+    llmProvider: null,
+    llmModel: null,
+    latencyMs: Date.now() - startedAt,
+    estimatedCostUsd: 0,
+    status: 'failed',
+    error,
   })
 }
 

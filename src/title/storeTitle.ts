@@ -7,6 +7,7 @@ import {
   type MachineTitle,
   type TitledWords,
   updateTitledWords,
+  upsertFailedTitle,
   upsertTitleSuggestion,
 } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -89,6 +90,5 @@ export const storeTitle = (index: WritableIndex, titling: Titling, words: TakeWo
   })
 
 export function storeFailedTitle(index: WritableIndex, titling: Titling, words: TitledWords, error: string) {
-  if (titling.suggestTitle)
-    upsertTitleSuggestion(index, titleRow(titling, words, { status: 'failed', error }))
+  if (titling.suggestTitle) upsertFailedTitle(index, titleRow(titling, words, { status: 'failed', error }))
 }

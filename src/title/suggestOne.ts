@@ -2,13 +2,12 @@ import { resolveEdition } from '../app/edition.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import type { MachineTranscript } from '../database/machineTranscripts.ts'
 import { listTitleCorrections } from '../database/titleCorrections.ts'
-import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { isAbortError, RunCancelledError, type RunControl } from '../runtime/runControl.ts'
 import { whisperModel } from '../settings/env.ts'
-import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
+import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/titleSync.ts'
 import { readAcousticHints } from './acousticHints.ts'
@@ -23,7 +22,6 @@ import {
   titleStyleExamplesEnabled,
 } from './styleExamples.ts'
 import type { RecordingWithSound, Take, TakeWords } from './take.ts'
-import { LocalTitleUnavailableError } from './titleBackend.ts'
 
 const TITLE_MODEL_MISSING_MESSAGE = "The title model isn't downloaded yet."
 
@@ -105,9 +103,6 @@ const failedWords = (take: Take, error: string): MachineTranscript => ({
   error,
 })
 
-const hasTitle = (index: ReadableIndex, sourceId: string) =>
-  resolveSuggestedTitle(getTitleSuggestion(index, sourceId)) !== null
-
 /** Gives one recording its words and, if asked, its title. A cancelled run makes it throw, and leaves no failure behind. */
 export async function suggestOne(
   recording: RecordingWithSound,
@@ -150,10 +145,6 @@ export async function suggestOne(
   try {
     return await nameTake(titling, words, styleExamples, { onTitling: () => report('titling'), withIndex })
   } catch (error) {
-    return fail(error, (index, message) => {
-      // Where no model could be asked, nothing was said against the title that the take has.
-      const isKept = error instanceof LocalTitleUnavailableError && hasTitle(index, sourceId)
-      if (!isKept) storeFailedTitle(index, titling, titledWords(words), message)
-    })
+    return fail(error, (index, message) => storeFailedTitle(index, titling, titledWords(words), message))
   }
 }

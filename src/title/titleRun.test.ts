@@ -328,7 +328,7 @@ test('a copy is kept also of words that the phone’s user typed over a failure'
   expect(stored(take)).toMatchObject({ words: { text: HEARD.join('\n') }, texts: ['typed'] })
 })
 
-test('a take that cannot be heard has failed, which costs it none of its words', async () => {
+test('a take that cannot be heard has failed, which costs it neither its words nor its title', async () => {
   const take = await makeTake()
   const gone = { ...take, resolvedBackupPath: join(folder, 'gone.m4a') }
   const message = `Audio not found: ${gone.resolvedBackupPath}`
@@ -342,7 +342,10 @@ test('a take that cannot be heard has failed, which costs it none of its words',
 
   await run(take)
   await run(gone, { force: true })
-  expect(stored(take)).toMatchObject({ words: { text: HEARD.join('\n'), status: 'ready' }, title: failure })
+  expect(stored(take)).toMatchObject({
+    words: { text: HEARD.join('\n'), status: 'ready' },
+    title: { suggestedTitle: TITLE, status: 'ready' },
+  })
 })
 
 test.each(['preparing', 'transcribing'] as const)(
