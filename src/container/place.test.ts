@@ -37,6 +37,21 @@ test("the user's folder comes first, then the environment's, then what macOS tol
     expect(resolveContainer(` ${join(folder, 'Documents')} `).root).toBe(join(folder, 'Documents'))
   }))
 
+test('Pro shares no folder until one is named, not even the one that macOS told', () =>
+  withTempFolder('pellucrane-test-', async (folder) => {
+    vi.resetModules()
+    vi.stubEnv('PELLUCRANE_APP', 'pro')
+    const pro = await import('./place.ts')
+    const root = join(folder, 'Documents')
+    mkdirSync(root)
+    pro.setResolvedICloudContainer(folder)
+    expect(pro.defaultContainerPath()).toBe('')
+    expect(pro.sharedContainerRoot({})).toBeNull()
+    expect(pro.sharedContainerRoot({ syncContainerPath: root })).toBe(root)
+    vi.stubEnv('PELLUCRANE_SYNC_CONTAINER_DEFAULT', folder)
+    expect(pro.sharedContainerRoot({})).toBe(folder)
+  }))
+
 test("audio is looked for in the Mac's own copies first, and never in a file without bytes", () =>
   withTempFolder('pellucrane-test-', (root) => {
     const find = () => resolveAudioPreferLocal(root, 'phone-1', 'phone:a')

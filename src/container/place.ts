@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join } from 'node:path'
+import { currentProduct } from '../app/product.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { WORKBENCH_AUDIO_DIR } from '../filesystem/paths.ts'
@@ -15,13 +16,17 @@ export function setResolvedICloudContainer(path: string | null) {
 }
 export const resolvedICloudContainer = () => iCloudContainer
 
-/** The folder shared with the phone while the user has chosen none. */
-export const defaultContainerPath = () =>
-  process.env.PELLUCRANE_SYNC_CONTAINER_DEFAULT?.trim() ||
-  join(
-    iCloudContainer ?? join(homedir(), 'Library', 'Mobile Documents', 'iCloud~com~pellucrane'),
-    'Documents',
-  )
+/**
+ * The folder shared with the phone while the user has chosen none. It's the music app's: in it, whatever is renamed or deleted
+ * in one product would be in the other as well. So Pro has none, and an empty text.
+ */
+export function defaultContainerPath() {
+  const told = process.env.PELLUCRANE_SYNC_CONTAINER_DEFAULT?.trim()
+  if (told) return told
+  if (currentProduct().id !== 'music') return ''
+  const container = iCloudContainer ?? join(homedir(), 'Library', 'Mobile Documents', 'iCloud~com~pellucrane')
+  return join(container, 'Documents')
+}
 
 export type ContainerPlace =
   { available: true; root: string } | { available: false; root: null; reason: 'missing' }

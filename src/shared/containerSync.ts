@@ -85,6 +85,7 @@ export interface ContainerPeerStatus {
 export interface ContainerStatus extends SyncProgress {
   enabled: boolean
   configuredPath: string | null
+  /** Empty in a product that shares no folder until one is chosen. */
   defaultPath: string
   selfDeviceId: string
   availability: 'disabled' | 'unset' | 'missing' | 'available'

@@ -83,25 +83,30 @@ function Verdict({ status }: { status: ContainerStatus }) {
   )
 }
 
-const Facts = ({ status }: { status: ContainerStatus }) => (
-  <dl className="grid grid-cols-[auto_1fr] gap-x-3 text-small [&>dt]:text-soft">
-    <dt>Folder</dt>
-    <dd className="min-w-0">
-      <code className="font-mono break-all">
-        {status.resolvedPath ?? status.configuredPath ?? status.defaultPath}
-      </code>
-      {status.configuredPath === null && ' (default)'}
-    </dd>
-    {status.protocolVersion !== null && (
-      <>
-        <dt>Protocol</dt>
-        <dd>v{status.protocolVersion}</dd>
-      </>
-    )}
-    <dt>This Mac</dt>
-    <dd className="font-mono break-all">{status.selfDeviceId}</dd>
-  </dl>
-)
+function Facts({ status }: { status: ContainerStatus }) {
+  const folder = status.resolvedPath ?? status.configuredPath ?? status.defaultPath
+  return (
+    <dl className="grid grid-cols-[auto_1fr] gap-x-3 text-small [&>dt]:text-soft">
+      {folder && (
+        <>
+          <dt>Folder</dt>
+          <dd className="min-w-0">
+            <code className="font-mono break-all">{folder}</code>
+            {status.configuredPath === null && ' (default)'}
+          </dd>
+        </>
+      )}
+      {status.protocolVersion !== null && (
+        <>
+          <dt>Protocol</dt>
+          <dd>v{status.protocolVersion}</dd>
+        </>
+      )}
+      <dt>This Mac</dt>
+      <dd className="font-mono break-all">{status.selfDeviceId}</dd>
+    </dl>
+  )
+}
 
 const Peer = ({ peer }: { peer: ContainerPeerStatus }) => (
   <Part>

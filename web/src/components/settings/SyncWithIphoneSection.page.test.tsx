@@ -68,6 +68,22 @@ test('a folder that was typed is read, and one that is refused stays in its fiel
   ])
 })
 
+test('Pro shares no folder until one is chosen, and says so', async () => {
+  localStorage.setItem('pellucrane.edition', 'work')
+  onTestFinished(() => localStorage.removeItem('pellucrane.edition'))
+  const { server, tell } = await openSync({ ...UNSET, defaultPath: '' })
+  await expect.element(section).toHaveTextContent('until then nothing is exchanged')
+  await expect.element(section).toHaveTextContent('Nothing is exchanged until you choose one here')
+  await expect.element(section).not.toHaveTextContent('(default)')
+  server.replies['POST dialog/folder'] = { path: '/Work' }
+  tell({ configuredPath: '/Work', defaultPath: '' })
+  await userEvent.click(button('Choose folder…'))
+  await expect.element(path).toHaveValue('/Work')
+  tell({ ...UNSET, defaultPath: '' })
+  await userEvent.click(button('Clear'))
+  await expect.element(section).toHaveTextContent('Folder cleared. Nothing is exchanged until')
+})
+
 test('the folder is read when the user asks, and not at all once it’s switched off', async () => {
   const { server, tell } = await openSync({})
   const answer = server.holdNext('sync/container/scan')

@@ -1,11 +1,13 @@
 import { CircleAlert, Folder, RefreshCw } from 'lucide-react'
 import { scrollThere } from '../../lib/scrollThere.ts'
+import { useEdition } from '../../state/edition.tsx'
 import { useSyncProgress } from '../../state/syncProgress.ts'
 import { Button } from '../controls/Button.tsx'
 import { TurningIcon } from '../controls/TurningIcon.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { NotedTick } from './SettingTick.tsx'
 import { SyncStatusCard } from './SyncStatusCard.tsx'
+import { aboutPhoneSync } from './syncStatusWords.ts'
 import { useSyncFolder } from './useSyncFolder.ts'
 
 /** The folder through which this Mac and the phone exchange recordings. */
@@ -19,7 +21,7 @@ export function SyncWithIphoneSection({ folderPickerAvailable }: { folderPickerA
     <SettingsSection
       title="Sync with iPhone"
       helpId="settings-sync/sync-with-iphone"
-      about="Pellucrane on this Mac and on your iPhone exchange recordings through a shared iCloud container, with nothing to set up. To use a folder of your own instead, in iCloud Drive, Dropbox or any synced folder, choose it here and point the phone at the same one. Reading it runs in the background and never holds up the app."
+      about={aboutPhoneSync(useEdition())}
     >
       <div className="flex flex-wrap gap-2">
         {folderPickerAvailable && (
@@ -45,7 +47,7 @@ export function SyncWithIphoneSection({ folderPickerAvailable }: { folderPickerA
         type="text"
         className="field h-8 px-2 font-mono"
         aria-label="Sync folder path"
-        placeholder={status?.defaultPath ?? '~/Library/Mobile Documents/…'}
+        placeholder={status?.defaultPath || '~/Library/Mobile Documents/…'}
         spellCheck={false}
         value={folder.path}
         onChange={(event) => folder.typePath(event.target.value)}

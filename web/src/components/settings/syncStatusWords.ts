@@ -5,9 +5,16 @@ import type {
   ContainerStatus,
 } from '#shared/containerSync.ts'
 import { dateAndTime } from '#shared/dates.ts'
+import type { Edition } from '#shared/edition.ts'
 import { countOf } from '../../data/countOf.ts'
 
 /** What Settings says of the folder shared with the phone. */
+
+/** In the work edition there's no folder until one is chosen. */
+export const aboutPhoneSync = (edition: Edition | null) =>
+  edition === 'work'
+    ? 'This Mac and your iPhone exchange recordings through a folder that you choose, in iCloud Drive, Dropbox or any synced folder. Choose it here and point the phone at the same one; until then nothing is exchanged. Reading it runs in the background and never holds up the app.'
+    : 'Pellucrane on this Mac and on your iPhone exchange recordings through a shared iCloud container, with nothing to set up. To use a folder of your own instead, in iCloud Drive, Dropbox or any synced folder, choose it here and point the phone at the same one. Reading it runs in the background and never holds up the app.'
 
 interface StatusLine {
   tone: 'ok' | 'warn' | 'idle'
@@ -32,7 +39,9 @@ export function containerStatusLine(status: ContainerStatus): StatusLine {
     return line(
       'warn',
       'No folder chosen.',
-      'Nothing to read. Choose the same folder your phone publishes into.',
+      status.defaultPath
+        ? 'Nothing to read. Choose the same folder your phone publishes into.'
+        : 'Nothing is exchanged until you choose one here, and the same one on your phone.',
     )
   }
   if (availability === 'missing') {
@@ -132,6 +141,11 @@ export const passNotes = (pass: ContainerPassRecord) =>
   ]
     .filter(({ count }) => count > 0)
     .map(({ count, text, isError = false }) => ({ text: `${count} ${text}`, isError }))
+
+export const clearedMessage = (defaultPath: string | undefined) =>
+  defaultPath === ''
+    ? 'Folder cleared. Nothing is exchanged until you choose another.'
+    : 'Folder cleared — back to the iCloud container. Reading it now.'
 
 /** The answer to "Sync from phone". */
 export const scanMessage = (pass: ContainerPassRecord | null) =>

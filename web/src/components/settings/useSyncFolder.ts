@@ -6,7 +6,7 @@ import { chooseFolder, saveSettings } from '../../data/api/settings.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { SyncProgressView } from '../../state/syncProgress.ts'
-import { scanMessage } from './syncStatusWords.ts'
+import { clearedMessage, scanMessage } from './syncStatusWords.ts'
 
 const SYNC_FOLDER_PROMPT = 'Choose the folder your phone syncs into'
 
@@ -65,9 +65,7 @@ export function useSyncFolder(progress: Outcomes) {
   const keep = async (path: string | null) => {
     await save({ syncContainerPath: path })
     setTyped((now) => (now === typed ? null : now))
-    return path === null
-      ? 'Folder cleared — back to the iCloud container. Reading it now.'
-      : 'Folder set. Reading it now.'
+    return path === null ? clearedMessage(status?.defaultPath) : 'Folder set. Reading it now.'
   }
 
   const configured = status?.configuredPath ?? ''
