@@ -8,6 +8,7 @@ import {
   addAppleNoteLink,
   listAppleNoteLinksByNote,
   listAppleNoteLinksForTarget,
+  removeAppleNoteLink,
 } from '../database/appleNoteLinks.ts'
 import {
   getAppleNote,
@@ -153,6 +154,38 @@ test('what could not be seen for a moment keeps all that the user made of it', a
   // With a folder Notes deletes the notes in it.
   hold([{ ...home, folders: [{ name: 'Recently Deleted', notes: lyrics.notes }] }])
   expect(await syncAppleNotes(everything)).toMatchObject({ notesDeleted: 1 })
+})
+
+test.each([
+  { name: 'an account that was away while another had its name', isAway: true, folder: null },
+  { name: 'a folder that was not chosen for a while', isAway: false, folder: 'Ideas' },
+])('a note that comes back with $name has all that the user said of it', async ({ isAway, folder }) => {
+  const home = account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE)] })
+  const other = account({ name: 'Lyrics' }, { name: 'Ideas' })
+  const { hold } = useNotes([...home, ...other])
+  withIndex((index) => {
+    for (const take of ['one', 'two']) storeSungTake(index, take, LYRIC_NOTE.split('\n').slice(1, 5))
+  })
+  await syncAppleNotes(everything)
+  const links = () => withIndex((index) => listAppleNoteLinksByNote(index, ['song']).get('song'))
+  expect(links()).toHaveLength(2)
+  withIndex((index) => {
+    setAppleNoteTriage(index, 'song', 'keep')
+    setAppleNoteLyricOverride(index, 'song', 'lyrics')
+    removeAppleNoteLink(index, { noteId: 'song', targetKind: 'recording', targetId: 'one' })
+    addAppleNoteLink(index, { noteId: 'song', targetKind: 'group', targetId: 'family' })
+  })
+  const said = { note: row('song'), links: links() }
+  for (const _ of ['once', 'and again']) {
+    if (isAway) hold(other)
+    expect(await syncAppleNotes({ folder })).toMatchObject({ notesDeleted: 1 })
+    hold([...home, ...other])
+    await syncAppleNotes(everything)
+    expect({ note: row('song'), links: links() }).toEqual({
+      ...said,
+      note: { ...said.note, syncedAt: expect.any(String) },
+    })
+  }
 })
 
 test('a note that is moved while Notes is read keeps what the user made of it', async () => {

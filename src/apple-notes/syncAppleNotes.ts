@@ -21,6 +21,7 @@ import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
 import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
 import { refreshNoteLinks } from './refreshNoteLinks.ts'
+import { recallNotes, rememberNotes } from './rememberedNotes.ts'
 import { saveNewAudio } from './saveNewAudio.ts'
 
 type StoredNotes = ReturnType<typeof getAppleNoteSyncState>
@@ -85,6 +86,10 @@ function storeNotes(
       lyricScore: score,
     })
   }
+  recallNotes(
+    index,
+    notes.flatMap(({ id }) => (stored.has(id) ? [] : id)),
+  )
 }
 
 async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex: WithIndex) {
@@ -101,7 +106,12 @@ async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex
   // First their audio: nobody would look for it once they are forgotten.
   const goneIds = gone.map(([noteId]) => noteId)
   for (const noteId of goneIds) rmSync(audioDirForNote(noteId), { recursive: true, force: true })
-  const notesDeleted = withIndex((index) => deleteAppleNotes(index, goneIds))
+  const notesDeleted = withIndex((index) =>
+    withTransaction(index, () => {
+      rememberNotes(index, goneIds)
+      return deleteAppleNotes(index, goneIds)
+    }),
+  )
 
   const changed = notes
     .filter(({ id, modificationDate }) => stored.get(id)?.modifiedAt !== modificationDate)
