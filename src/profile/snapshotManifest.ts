@@ -1,6 +1,8 @@
 import { existsSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
+import { currentProduct, PRODUCTS } from '../app/product.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
 import type { SnapshotTreeCounts } from './linkTree.ts'
 
@@ -44,14 +46,21 @@ export class SnapshotTooNewError extends Error {
 /** It names a folder, and comes from outside. */
 const isSnapshotId = (id: string) => /^[A-Za-z0-9_-][A-Za-z0-9._-]*$/.test(id)
 
+/** Both products may keep their snapshots in one folder, and each would restore or delete those of the other. */
+const isOfOtherProduct = ({ home }: SnapshotManifest) =>
+  home !== WORKBENCH_HOME &&
+  Object.values(PRODUCTS).some(
+    (product) => product !== currentProduct() && product.homeDirName === basename(String(home)),
+  )
+
 /** The folder's name is the id, whatever the manifest says: a user may have renamed it. */
 export function readManifest(root: string, id: string): SnapshotManifest {
   const path = join(root, id, MANIFEST_NAME)
   if (!isSnapshotId(id) || !existsSync(path)) throw new SnapshotNotFoundError(id)
   const manifest: SnapshotManifest = JSON.parse(readFileSync(path, 'utf8'))
-  if (![1, 2, MANIFEST_FORMAT].includes(manifest.format) || typeof manifest.schemaVersion !== 'number') {
-    throw new SnapshotNotFoundError(id)
-  }
+  const isReadable =
+    [1, 2, MANIFEST_FORMAT].includes(manifest.format) && typeof manifest.schemaVersion === 'number'
+  if (!isReadable || isOfOtherProduct(manifest)) throw new SnapshotNotFoundError(id)
   return { ...manifest, id }
 }
 

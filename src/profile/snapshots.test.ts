@@ -11,6 +11,7 @@ import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
+import { restoreSnapshot } from './restore.ts'
 import { SnapshotNotFoundError } from './snapshotManifest.ts'
 import {
   DEFAULT_SNAPSHOTS_DIR,
@@ -135,6 +136,18 @@ test('snapshots saved in one instant are two, and other folders are none', async
   }
   await deleteSnapshot(first ?? '')
   expect(listSnapshots().map(({ id }) => id)).toEqual([second])
+})
+
+test('what the other product saved in the same folder is no snapshot here, while any other home’s is', async () => {
+  const { id } = await saveSnapshot({ now })
+  for (const home of ['PelluCrane', 'PelluCrane Pro', 'Another']) {
+    const manifest = { ...manifestOf(id), home: `/Users/ada/Library/Application Support/${home}` }
+    writeJsonFile(inSnapshot(home.replace(' ', '-'), 'manifest.json'), manifest)
+  }
+  expect(listSnapshots().map((snapshot) => snapshot.id)).toEqual(['PelluCrane', 'Another', id])
+  await expect(deleteSnapshot('PelluCrane-Pro')).rejects.toThrow('No snapshot PelluCrane-Pro')
+  await expect(restoreSnapshot('PelluCrane-Pro')).rejects.toThrow('No snapshot PelluCrane-Pro')
+  expect(existsSync(inSnapshot('PelluCrane-Pro'))).toBe(true)
 })
 
 test.each([
