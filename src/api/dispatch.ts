@@ -65,7 +65,8 @@ async function answerRequest(
     const params = matchPath(route.path, pathname)
     if (!params) continue
     const answer = () => route.handle({ server, request, response, url, params })
-    return isReading || route.leavesProfile ? answer() : inHand(server, answer)
+    const isChange = isReading ? route.changesProfile : !route.leavesProfile
+    return isChange ? inHand(server, answer) : answer()
   }
   if (isReading && !pathname.startsWith('/api') && tryServeStatic(response, pathname)) return
   sendText(response, 404, 'Not Found')

@@ -17,5 +17,7 @@ export interface Route {
   path: string
   /** It changes nothing that a snapshot holds, so a restore needn't wait for it, however long it takes. */
   leavesProfile?: true
+  /** It changes what a snapshot holds, though it's only a question. */
+  changesProfile?: true
   handle: (call: ApiCall) => Promise<void> | void
 }

@@ -27,6 +27,8 @@ export interface ServerState {
   readonly library: Library
   /** The list of the library as it was last sent, for the next window that asks while it's still the same. */
   listed?: { tag: string; json: Buffer }
+  /** When Notes was last asked how it is, for the undo of an import. */
+  notesReadAt?: number
   readonly takes: TakeRecorder
   readonly hooks: ApiHostHooks
   /** Refuses while the library was written by a newer version: the window then says that nothing was changed. */

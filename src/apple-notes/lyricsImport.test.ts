@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { indexIn, leftByKills } from '../../test/killed.ts'
 import { addAppleNoteLink, removeAppleNoteLink } from '../database/appleNoteLinks.ts'
 import {
+  deleteAppleNotes,
   getAppleNote,
   setAppleNoteLyricOverride,
   setAppleNoteTriage,
@@ -238,4 +239,31 @@ test('a track that is being recorded on stays, one that the user deleted is no l
     kept: [quay],
   })
   expect(undoImport(index, takes, batchId)).toEqual({ removed: [], kept: [] })
+})
+
+test('a track stays whose words stand in Notes no longer', () => {
+  const { index, takes } = openLibrary({ quay: 'Quay\nLow tide', pier: 'Pier\nwind', bell: 'Bell\nding' })
+  const { batchId, imported } = importNotes(index, takes, ['quay', 'pier', 'bell'])
+  const [quay = '', pier = '', bell = ''] = imported
+  deleteAppleNotes(index, ['quay'])
+  addNote(index, 'pier', 'Pier\nmilk and eggs')
+  addNote(index, 'bell', 'Bell\n\nding', { modifiedAt: '2026-05-01T00:00:00.000Z' })
+  expect(batchChanges(index, takes, batchId)).toEqual({
+    unchanged: [bell],
+    changed: [
+      { sourceId: quay, noteId: 'quay', title: 'Quay', changes: ['no longer in Notes'] },
+      { sourceId: pier, noteId: 'pier', title: 'Pier', changes: ['changed in Notes'] },
+    ],
+  })
+  expect(undoImport(index, takes, batchId)).toEqual({ removed: [bell], kept: [quay, pier] })
+})
+
+test('an undo waits for a takes folder that is away for a moment', () => {
+  const { folder, index, takes } = openLibrary({ quay: 'Quay\nLow tide' })
+  const { batchId, imported } = importNotes(index, takes, ['quay'])
+  renameSync(takes, join(folder, 'elsewhere'))
+  expect(() => batchChanges(index, takes, batchId)).toThrow('can’t be read')
+  expect(() => undoImport(index, takes, batchId)).toThrow('can’t be read')
+  renameSync(join(folder, 'elsewhere'), takes)
+  expect(undoImport(index, takes, batchId).removed).toEqual(imported)
 })

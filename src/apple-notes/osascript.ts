@@ -30,11 +30,16 @@ export function mapOsascriptError(stderr: string, code: number | null, action = 
 }
 
 /** It takes as long as Notes does, or the user whom macOS asks first. */
-async function runOsascript(args: readonly string[], action: string, unsupported: string) {
+async function runOsascript(
+  args: readonly string[],
+  action: string,
+  unsupported: string,
+  signal?: AbortSignal,
+) {
   if (!isMac()) throw new AppleNotesAutomationError('unsupported', unsupported)
   let done: ChildResult
   try {
-    done = await runChild('osascript', args)
+    done = await runChild('osascript', args, { signal })
   } catch (error) {
     throw new AppleNotesAutomationError('failed', `Could not launch osascript: ${errorMessage(error)}`)
   }
@@ -42,12 +47,19 @@ async function runOsascript(args: readonly string[], action: string, unsupported
   return done.stdout.toString('utf8').trim()
 }
 
+interface RunOptions {
+  action?: string
+  /** Ends the script, which fails then. */
+  signal?: AbortSignal | undefined
+}
+
 /** Answers the value of the script's last expression. */
-export const runJxa = (script: string, { action = DEFAULT_ACTION } = {}) =>
+export const runJxa = (script: string, { action = DEFAULT_ACTION, signal }: RunOptions = {}) =>
   runOsascript(
     ['-l', 'JavaScript', '-e', script],
     action,
     'Apple Notes integration is only available on macOS.',
+    signal,
   )
 
 /**

@@ -52,8 +52,8 @@ const NOTE_ID_CHARS = 12
 const ERROR_CHARS = 400
 
 /** What the script answers; the action names it in a failure of Notes, the aim in an answer that can't be read. */
-async function ask<Answer>(script: string, action: string, aim = action) {
-  const output = await runJxa(script, { action })
+async function ask<Answer>(script: string, action: string, aim = action, signal?: AbortSignal) {
+  const output = await runJxa(script, { action, signal })
   try {
     return JSON.parse(output) as Answer
   } catch {
@@ -69,7 +69,7 @@ export const listNoteFolders = () =>
   ask<string[]>(LIST_FOLDERS_SCRIPT, 'list Apple Notes folders', 'list folders')
 
 /** All notes without their words, but for those that the app wrote; of one folder of any account when it's named. */
-export async function listNotes(folder: string | null): Promise<NoteListing> {
+export async function listNotes(folder: string | null, signal?: AbortSignal): Promise<NoteListing> {
   const name = folderNameOf(folder?.trim() ?? '')
   if (name === APPLE_NOTES_EXPORT_FOLDER) {
     throw new AppleNotesAutomationError(
@@ -81,6 +81,7 @@ export async function listNotes(folder: string | null): Promise<NoteListing> {
     callJxa(LIST_NOTES_SCRIPT, name),
     name ? `list notes in folder "${name}"` : 'list notes in every Apple Notes folder',
     name ? `list notes in "${name}"` : 'list notes',
+    signal,
   )
 }
 
@@ -105,13 +106,14 @@ function logFailure(event: string, noteId: string, error: string) {
 }
 
 /** The words of these notes. Those that can't be read are missing. */
-export async function fetchNoteBodies(ids: readonly string[]) {
+export async function fetchNoteBodies(ids: readonly string[], signal?: AbortSignal) {
   const bodies: NoteBody[] = []
   for (const run of inRuns(ids)) {
     const answers = await ask<(NoteBody | { id: string; error: string })[]>(
       callJxa(FETCH_BODIES_SCRIPT, ...run),
       'fetch Apple Notes bodies',
       'fetch note bodies',
+      signal,
     )
     for (const answer of answers) {
       if ('error' in answer) logFailure('apple_notes.body_unread', answer.id, answer.error)

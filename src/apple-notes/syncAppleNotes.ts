@@ -92,14 +92,19 @@ function storeNotes(
   )
 }
 
-async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex: WithIndex) {
+async function mirrorNotes(
+  folder: string | null,
+  stored: StoredNotes,
+  withIndex: WithIndex,
+  signal?: AbortSignal,
+) {
   const syncedAt = new Date().toISOString()
-  const listing = await listNotes(folder)
+  const listing = await listNotes(folder, signal)
   const { notes, unread } = listing
   const missing = missingFrom([...stored], listing)
   let gone = goneFrom(missing, listing)
   // One that the user moved just then may have been met in neither of its folders.
-  if (gone.length > 0) gone = goneFrom(gone, await listNotes(folder))
+  if (gone.length > 0) gone = goneFrom(gone, await listNotes(folder, signal))
   const unseen = missing.length - gone.length
   if (unread.length + unseen > 0) logger.warn('apple_notes.unread', { places: unread.length, notes: unseen })
 
@@ -116,7 +121,7 @@ async function mirrorNotes(folder: string | null, stored: StoredNotes, withIndex
   const changed = notes
     .filter(({ id, modificationDate }) => stored.get(id)?.modifiedAt !== modificationDate)
     .map(({ id }) => id)
-  const bodies = new Map((await fetchNoteBodies(changed)).map((body) => [body.id, body]))
+  const bodies = new Map((await fetchNoteBodies(changed, signal)).map((body) => [body.id, body]))
   await withIndex(async (index) => {
     for (let at = 0; at < notes.length; at += NOTES_AT_A_TIME) {
       const some = notes.slice(at, at + NOTES_AT_A_TIME)
@@ -147,6 +152,8 @@ interface SyncOptions {
   folder?: string | null
   /** Has the language model look at the notes that may be lyrics. Nobody waits for that. */
   judgeUnsure?: boolean
+  /** Ends the reading of words, and with it a sync that Notes doesn't answer. */
+  signal?: AbortSignal
 }
 
 /**
@@ -167,7 +174,7 @@ export async function syncAppleNotes(
   // Read before Notes is: what another sync adds meanwhile isn't gone.
   const stored = withIndex(getAppleNoteSyncState)
   try {
-    const counts = await mirrorNotes(folder, stored, withIndex)
+    const counts = await mirrorNotes(folder, stored, withIndex, options.signal)
     const lyricJudgeQueued = options.judgeUnsure ? withIndex(listNotesToJudge).length : 0
     if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)
     return { ok: true, folder, ...counts, lyricJudgeQueued, skipped: false }

@@ -1,4 +1,5 @@
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
+import { getAppleNote } from '../database/appleNotes.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
 import {
   listLiveNoteImports,
@@ -13,13 +14,18 @@ import { withTransaction } from '../database/transaction.ts'
 import { getTranscript, textOf } from '../database/transcripts.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
-import { type ImportBatchChanges, RECORDED_ON, type UndoImportResult } from '../shared/notesImport.ts'
+import {
+  type ImportBatchChanges,
+  LOST_IN_NOTES,
+  RECORDED_ON,
+  type UndoImportResult,
+} from '../shared/notesImport.ts'
 import { isNewRecordingId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import { isCategoryTag } from '../shared/tags.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import { removeTakeFile, sourceIdFromSidecar, takeSidecarName } from '../takes/files.ts'
 import { readTakeSidecar } from '../takes/sidecar.ts'
-import { wordsHash } from './noteWords.ts'
+import { noteWords, wordsHash } from './noteWords.ts'
 
 const TAG_CHANGES = new Map([
   ['keepers', 'Kept'],
@@ -29,7 +35,10 @@ const TAG_CHANGES = new Map([
 
 /** The tracks whose words a recording is about to take over: it's being made, or has just been. */
 function tracksRecordedOn(index: ReadableIndex, takesFolder: string) {
-  const ids = (namesIn(takesFolder) ?? []).flatMap((name) => sourceIdFromSidecar(name) ?? [])
+  const names = namesIn(takesFolder)
+  // Every track would count as recorded on, and its import as settled.
+  if (!names) throw new Error(`The folder of your takes can’t be read: ${takesFolder}`)
+  const ids = names.flatMap((name) => sourceIdFromSidecar(name) ?? [])
   const recordings = ids.filter(isNewRecordingId)
   const states = getRecordingStates(index, recordings)
   const active = recordings.filter((id) => !states.has(id))
@@ -46,6 +55,14 @@ function isEdited(index: ReadableIndex, { sourceId, importedHash }: NoteImportRo
     ({ segments }) =>
       wordsHash(textOf(segments)) !== importedHash || segments.some((line) => line.chords || line.marks),
   )
+}
+
+/** Whoever tidies up in Notes after an import has the words in the track alone. */
+function changeInNotes(index: ReadableIndex, { noteId, importedHash }: NoteImportRow) {
+  const [gone, changed] = LOST_IN_NOTES
+  const note = getAppleNote(index, noteId)
+  if (!note) return gone
+  return wordsHash(noteWords(note)) !== importedHash && changed
 }
 
 /** What the user did to an imported track, in the words they read. */
@@ -67,14 +84,17 @@ function changesOf(index: ReadableIndex, takesFolder: string, row: NoteImportRow
       .map((tag) => TAG_CHANGES.get(tag.toLowerCase()) ?? `tagged ${tag}`),
     rating !== null && 'rated',
     note.trim() !== '' && 'noted',
+    changeInNotes(index, row),
   ].filter((change) => typeof change === 'string')
 }
 
 /** The tracks of a batch that are still as imported, and the others with what has changed. */
 export function batchChanges(index: ReadableIndex, takesFolder: string, batchId: string) {
-  const recordedOn = tracksRecordedOn(index, takesFolder)
   const result: ImportBatchChanges = { unchanged: [], changed: [] }
-  for (const row of listLiveNoteImports(index, batchId)) {
+  const rows = listLiveNoteImports(index, batchId)
+  if (!rows.length) return result
+  const recordedOn = tracksRecordedOn(index, takesFolder)
+  for (const row of rows) {
     const { sourceId, noteId, importedTitle: title } = row
     const changes = recordedOn.has(sourceId) ? [RECORDED_ON] : changesOf(index, takesFolder, row)
     if (changes.length) result.changed.push({ sourceId, noteId, title, changes })

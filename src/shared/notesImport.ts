@@ -64,6 +64,9 @@ export interface ImportBatchChanges {
 /** Among the changes of a track that has become a recording. No undo touches that. */
 export const RECORDED_ON = 'recorded on'
 
+/** Among the changes of a track whose words stand nowhere else: nobody could import them again. */
+export const LOST_IN_NOTES = ['no longer in Notes', 'changed in Notes'] as const
+
 export interface UndoImportResult {
   removed: string[]
   kept: string[]

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
+import { useNotes, writtenNote } from '../../../test/notesApp.ts'
 import { upsertAppleNote } from '../../database/appleNotes.ts'
+import { writeSettings } from '../../settings/settings.ts'
 import type { ApiRecording, RecordingListResponse } from '../../shared/apiRecording.ts'
 import type { ImportResult } from '../../shared/notesImport.ts'
 
@@ -100,4 +102,38 @@ test('an import that fails says why, and leaves nothing', async () => {
   index.exec(`CREATE TRIGGER full BEFORE INSERT ON note_imports BEGIN SELECT RAISE(ABORT, 'No room'); END`)
   expect(await post('import', { noteIds: ['Quay'] })).toEqual({ status: 500, body: { error: 'No room' } })
   expect(await get('batches')).toEqual({ batches: [] })
+})
+
+test('an undo keeps what was tidied away in Notes just before, as far as Notes can be asked', async () => {
+  const words = (title: string) => writtenNote(title, `${title}\nLow tide`)
+  const { hold, refuse, allow } = useNotes()
+  const holdNotes = (...notes: object[]) => hold([{ name: 'iCloud', folders: [{ name: 'Lyrics', notes }] }])
+  const { send, post, get } = await startWithNotes([])
+  writeSettings({ appleNotesSyncEnabled: true })
+  const importAll = async () => {
+    holdNotes(words('Quay'), words('Pier'), words('Bell'))
+    await send('POST', '/api/apple-notes/sync')
+    return (await post<ImportResult>('import', { noteIds: ['Quay', 'Pier', 'Bell'] })).body
+  }
+  const tidyUp = () => {
+    const modificationDate = '2026-05-01T10:00:00.000Z'
+    holdNotes(words('Quay'), { ...writtenNote('Pier', 'Pier\nMilk'), modificationDate })
+  }
+
+  const first = await importAll()
+  const [quay, ...tidied] = first.imported
+  tidyUp()
+  expect(await post(`batches/${first.batchId}/undo`)).toMatchObject({
+    body: { removed: [quay], kept: tidied },
+  })
+  const second = await importAll()
+  expect(second.imported).toHaveLength(1)
+  holdNotes()
+  refuse('osascript', 'Notes is busy')
+  expect(await get(`batches/${second.batchId}/changes`)).toEqual({ unchanged: second.imported, changed: [] })
+  allow('osascript')
+  expect(await get(`batches/${second.batchId}/changes`)).toMatchObject({
+    unchanged: [],
+    changed: [{ changes: ['no longer in Notes'] }],
+  })
 })

@@ -1,5 +1,6 @@
 import { importCandidates } from '../../apple-notes/importCandidates.ts'
 import { importNotes } from '../../apple-notes/lyricsImport.ts'
+import { readNotesFirst } from '../../apple-notes/readNotesFirst.ts'
 import { batchChanges, undoImport } from '../../apple-notes/undoImport.ts'
 import { listNoteImportBatches } from '../../database/noteImports.ts'
 import { logger } from '../../diagnostics/logger.ts'
@@ -9,8 +10,11 @@ import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny } from '../bodies.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
+import type { ServerState } from '../serverState.ts'
 
 const BATCHES_SHOWN = 5
+/** An undo that comes right after its question goes by what was read for that. */
+const JUST_READ_MS = 10_000
 
 function sendCandidates({ server, response, url }: ApiCall) {
   const all = url.searchParams.get('all') === '1'
@@ -36,8 +40,23 @@ const importStep = answerFailures(500, async ({ server, request, response }) => 
   sendJson(response, 200, result)
 })
 
+/** The imported notes may have been tidied away by now. */
+async function readNotes(server: ServerState) {
+  // What is read while a snapshot takes the library's place would go with it.
+  if (!server.restoring) await readNotesFirst(server.withIndex)
+  server.notesReadAt = performance.now()
+}
+
+const sendChanges = answerFailures(500, async ({ server, response, params: { id = '' } }) => {
+  await readNotes(server)
+  const changes = server.withIndex((index) => batchChanges(index, server.takes.folder, id))
+  sendJson(response, 200, changes)
+})
+
 const undo = answerFailures(500, async ({ server, request, response, params: { id: batchId = '' } }) => {
   const removeChanged = (await readFieldsIfAny(request)).removeChanged === true
+  const isJustRead = performance.now() - (server.notesReadAt ?? -Infinity) < JUST_READ_MS
+  if (!isJustRead) await readNotes(server)
   const result = server.withIndex((index) =>
     undoImport(index, server.takes.folder, batchId, { removeChanged }),
   )
@@ -47,7 +66,7 @@ const undo = answerFailures(500, async ({ server, request, response, params: { i
   sendJson(response, 200, result)
 })
 
-/** Lyrics from Apple Notes as words-only tracks. Notes itself isn't asked: the library has a copy of the notes. */
+/** Lyrics from Apple Notes as words-only tracks. They are made from the library's copy of the notes. */
 export const notesImportRoutes: Route[] = [
   { method: 'GET', path: '/api/notes-import/candidates', handle: sendCandidates },
   { method: 'POST', path: '/api/notes-import/import', handle: importStep },
@@ -62,12 +81,8 @@ export const notesImportRoutes: Route[] = [
   {
     method: 'GET',
     path: '/api/notes-import/batches/:id/changes',
-    handle: ({ server, response, params: { id = '' } }) =>
-      sendJson(
-        response,
-        200,
-        server.withIndex((index) => batchChanges(index, server.takes.folder, id)),
-      ),
+    changesProfile: true,
+    handle: sendChanges,
   },
   { method: 'POST', path: '/api/notes-import/batches/:id/undo', handle: undo },
 ]

@@ -28,6 +28,8 @@ export type LibraryContextValue = Readonly<{
   canUndo: boolean
   /** A new object with every undo. */
   lastUndone: Readonly<{ label: string; seq: number }> | null
+  /** The label of what the server is taking back just now. */
+  undoing: string | null
   /** What the server refused to keep, in plain words, until the next change. */
   unsaved: string | null
 }> &
@@ -82,6 +84,7 @@ export class LibraryStore {
   #state = createInitialState()
   #undoStack: readonly UndoEntry[] = []
   #lastUndone: LibraryContextValue['lastUndone'] = null
+  #undoing: string | null = null
   #unsaved: string | null = null
   #value: LibraryContextValue | null = null
   readonly #listeners = new Set<() => void>()
@@ -151,6 +154,7 @@ export class LibraryStore {
       undoLabel: undoMenuLabel(this.#undoStack),
       canUndo: this.#undoStack.length > 0,
       lastUndone: this.#lastUndone,
+      undoing: this.#undoing,
       unsaved: this.#unsaved,
       dispatch: this.dispatch,
       reload: this.reload,
@@ -239,10 +243,15 @@ export class LibraryStore {
     this.#show(this.#state, this.#undoStack, { label, seq: (this.#lastUndone?.seq ?? 0) + 1 })
   }
 
-  /** Nothing shows the outcome before the server has said it. */
+  /** Nothing shows the outcome before the server has said it, which may take seconds. */
   async #undoOnServer(label: string, run: () => Promise<string>) {
+    this.#undoing = label
+    this.#tell()
     try {
-      this.#showUndone(label + (await this.#edits.send(run)))
+      const more = await this.#edits.send(run).finally(() => {
+        this.#undoing = null
+      })
+      this.#showUndone(label + more)
       await this.refresh({ force: true })
     } catch (error) {
       this.showUnsaved(`${label} wasn’t undone: ${errorMessage(error)}`)

@@ -7,9 +7,9 @@ import { dismissNotesNews, useNotesNews } from '../notes/sendCommand.ts'
 
 const PASSING_MS = 2500
 
-/** What was just undone; it goes by itself. */
+/** What is being undone, or just was; that goes by itself. */
 function useUndone() {
-  const { lastUndone } = useLibrary()
+  const { lastUndone, undoing } = useLibrary()
   // One from before the notebook came on screen is no news.
   const told = useRef(lastUndone)
   const [undone, setUndone] = useState<string | null>(null)
@@ -22,7 +22,8 @@ function useUndone() {
     }, PASSING_MS)
     return () => clearTimeout(passing)
   }, [lastUndone])
-  return undone === null ? null : { text: undone, dismiss: null }
+  const text = undoing === null ? undone : `Undoing ${undoing}…`
+  return text === null ? null : { text, dismiss: null }
 }
 
 /** How far several tracks are that are processed anew, and which failed. Of a single one its own panel tells. */

@@ -3,7 +3,7 @@ import type { ImportBatchChanges } from '#shared/notesImport.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
-import { undoQuestion } from './notesImport.ts'
+import { undoQuestion, undoWarning } from './notesImport.ts'
 
 interface UndoImportDialogProps {
   changes: ImportBatchChanges
@@ -46,7 +46,7 @@ export function UndoImportDialog({ changes, isBusy, onUndo, onClose }: UndoImpor
           </ul>
         )}
         <p id={`${id}body`} className="text-soft">
-          This can’t be undone. You can import them again from Notes, which this never changed.
+          {undoWarning(changes)}
         </p>
         <div className="mt-2 flex flex-wrap justify-end gap-2">
           <Button disabled={isBusy} onClick={onClose}>

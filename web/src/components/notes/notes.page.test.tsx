@@ -153,7 +153,10 @@ test('an import goes in steps of one batch, which one Undo takes back', async ()
   await userEvent.click(button('Pellucrane menu'))
   server.replies['POST notes-import/batches/batch/undo'] = { removed: ['note:1'], kept: ['note:2'] }
   server.replies['GET notes-import/batches/batch/changes'] = { unchanged: ['note:1'], changed: [{}] }
+  const answer = server.holdNext('notes-import/batches/batch/changes')
   await userEvent.click(item('Undo Import'))
+  await expect.element(page.getByText('Undoing Import…')).toBeVisible()
+  answer()
   await expect.element(page.getByText('Undid Import but for 1 track changed since')).toBeVisible()
   expect(server.edits.at(-1)).toEqual(['notes-import/batches/batch/undo', { removeChanged: false }])
 })
@@ -280,7 +283,10 @@ test('an import is taken back with the user’s changes only when that was asked
   server.replies['POST notes-import/batches/b/undo'] = { removed: ['note:1', 'note:2'], kept: ['note:3'] }
   sayOnWindow(SETTINGS_EVENT)
   await userEvent.click(page.getByRole('tab', { name: 'Sync' }))
-  await userEvent.click(button('Undo import'))
+  const answer = server.holdNext('notes-import/batches/b/changes')
+  await userEvent.dblClick(button('Undo import'))
+  await expect.element(page.getByText('Checking the import…')).toBeVisible()
+  answer()
   await expect.element(button('Keep these 2')).toHaveFocus()
   await expect.element(page.getByText('Song 2: text edited')).toBeVisible()
   // To the button before, where a finger rests on the key.

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { ImportCandidate } from '#shared/notesImport.ts'
-import { candidateGroups, keptWords, undoQuestion } from './notesImport.ts'
+import { candidateGroups, keptWords, undoQuestion, undoWarning } from './notesImport.ts'
 
 const candidate = (at: number, known: Partial<ImportCandidate>): ImportCandidate => ({
   noteId: String(at),
@@ -66,4 +66,14 @@ test.each([
   }
   expect(asked(false)).toEqual(first)
   if (second) expect(asked(true)).toEqual(second)
+})
+
+test.each([
+  ['renamed', true],
+  ['no longer in Notes', false],
+  ['changed in Notes', false],
+])('a track that is %s can be imported again: %s', (change, isThere) => {
+  const warning = undoWarning({ unchanged: ['note:2'], changed: [track('rated', change)] })
+  expect(warning).toMatch(/^This can’t be undone\./)
+  expect(warning.includes('import them again')).toBe(isThere)
 })

@@ -3,6 +3,7 @@ import {
   type ImportBatchSummary,
   type ImportCandidate,
   type ImportResult,
+  LOST_IN_NOTES,
   RECORDED_ON,
   type UndoImportResult,
 } from '#shared/notesImport.ts'
@@ -55,6 +56,12 @@ export const batchLine = ({ count, createdAt, undoneAt }: ImportBatchSummary) =>
 
 const changedLine = (changed: number, total: number) =>
   `${changed} of these ${countOf(total, 'track')} ${changed === 1 ? 'has' : 'have'} changed since the import.`
+
+/** What to know before an import is taken back. Nobody can import again what Notes no longer holds. */
+export const undoWarning = ({ changed }: ImportBatchChanges) =>
+  changed.some(({ changes }) => LOST_IN_NOTES.some((change) => changes.includes(change)))
+    ? 'This can’t be undone.'
+    : 'This can’t be undone. You can import them again from Notes, which this never changed.'
 
 /**
  * What is asked before an import is taken back. `removeAll` takes the user's own changes along, and asks once more; no answer

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ImportBatchChanges, ImportBatchSummary } from '#shared/notesImport.ts'
 import { fetchRecentImports, undoImportBatch } from '../../data/api/notesImport.ts'
@@ -12,6 +12,7 @@ export function useRecentImports(tell: (message: Message | null) => void, isImpo
   const { refresh, editsSaved, sendEdit, lastUndone } = useLibrary()
   const [batches, setBatches] = useState<readonly ImportBatchSummary[]>([])
   const [question, setQuestion] = useState<{ batchId: string; changes: ImportBatchChanges } | null>(null)
+  const isAsking = useRef(false)
   const [isUndoing, setUndoing] = useState(false)
 
   const read = () => fetchRecentImports().then(setBatches, () => {})
@@ -19,14 +20,19 @@ export function useRecentImports(tell: (message: Message | null) => void, isImpo
   useEffect(() => void read(), [lastUndone, isImporting])
 
   const ask = async (batchId: string) => {
-    tell(null)
+    if (isAsking.current) return
+    isAsking.current = true
+    // Notes is read for that, which may take seconds.
+    tell({ text: 'Checking the import…', isError: false })
     try {
       // What was changed just now counts as well.
       await editsSaved()
       setQuestion({ batchId, changes: await readBatchChanges(batchId) })
+      tell(null)
     } catch (error) {
       tell({ text: errorMessage(error), isError: true })
     }
+    isAsking.current = false
   }
 
   const undo = async (batchId: string, removeChanged: boolean) => {
