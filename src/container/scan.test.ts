@@ -54,6 +54,17 @@ test.each([
     }),
 )
 
+test('a checkpoint that isn’t here is named, and takes nothing from how far the log is', () =>
+  inContainer((root, put) => {
+    const checkpoint = `devices/${PHONE}/checkpoint/log.ndjson`
+    put(checkpoint)
+    put(chunk(4), serializeChunk(ops(4, 5)))
+    expect(scanContainer(root)).toMatchObject({
+      gaps: [checkpoint],
+      devices: [{ throughSeq: 5, hasGap: false }],
+    })
+  }))
+
 test('a refused line is named, and the rest of its chunk counts', () =>
   inContainer((root, put) => {
     const [first, second, third] = serializeChunk(ops(1, 3)).split('\n')

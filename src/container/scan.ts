@@ -29,7 +29,7 @@ export interface ContainerScan {
   protocolVersion: number | null
   devices: DeviceScan[]
   ops: SyncOp[]
-  /** Paths of the chunks that are still on their way. */
+  /** Paths of the chunks that are still on their way, those of checkpoints as well. */
   gaps: string[]
   /** Some of them are here by all looks, and yet can't be read, as while the Mac is offline. Nothing will show when they can. */
   hasUnreadable: boolean
@@ -95,6 +95,7 @@ export function scanContainer(
   const filesTotal = files.flatMap((device) => [device.checkpointFiles, device.opsFiles]).flat().length
   let filesRead = 0
   const report = () => onProgress?.({ filesRead, filesTotal })
+  const gaps: string[] = []
   const malformed: string[] = []
   let hasUnreadable = false
 
@@ -102,9 +103,11 @@ export function scanContainer(
     const chunk = reader.readNdjsonChunk(relativePath)
     for (const message of chunk.malformed) malformed.push(`${relativePath}: ${message}`)
     if (chunk.status === 'missing') hasUnreadable = true
+    const complete = chunk.status === 'ready'
+    if (!complete) gaps.push(relativePath)
     filesRead++
     report()
-    return { relativePath, ops: chunk.ops, complete: chunk.status === 'ready' }
+    return { relativePath, ops: chunk.ops, complete }
   }
 
   report()
@@ -114,7 +117,6 @@ export function scanContainer(
     const chunks = opsFiles.map(scanChunk)
     return { deviceId, info, chunks, checkpointOps, ...completePrefix(chunks) }
   })
-  const chunks = devices.flatMap((device) => device.chunks)
   const { protocolVersion } = reader.readRecord(paths.relativeFromRoot(paths.manifest())) ?? {}
   return {
     root,
@@ -124,7 +126,7 @@ export function scanContainer(
       ...checkpointOps,
       ...chunks.flatMap(({ ops }) => ops),
     ]),
-    gaps: chunks.filter(({ complete }) => !complete).map(({ relativePath }) => relativePath),
+    gaps,
     hasUnreadable,
     malformed,
   }

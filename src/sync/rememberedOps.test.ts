@@ -33,6 +33,24 @@ test('an op that was read once stays known, in whatever state iCloud leaves its 
     expect(knownIn(root)).toEqual([1, 2, 3])
   }))
 
+test('while iCloud has a checkpoint, the one that was here last counts, also if an earlier one was longer', () =>
+  withTempFolder('pellucrane-test-', (root) => {
+    const paths = new ContainerPaths(root)
+    const [first, second] = ['1.ndjson', '2.ndjson'].map((name) =>
+      paths.deviceCheckpointChunk('phone:1', name),
+    ) as [string, string]
+    mkdirSync(paths.deviceCheckpointDir('phone:1'), { recursive: true })
+    writeFileSync(first, serializeChunk(ops.slice(0, 2)))
+    expect(knownIn(root)).toEqual([1, 2])
+    writeFileSync(first, serializeChunk(ops.slice(2)))
+    expect(knownIn(root)).toEqual([3])
+    truncateSync(first)
+    writeFileSync(second, serializeChunk(ops.slice(0, 1)))
+    expect(knownIn(root)).toEqual([1, 3])
+    rmSync(paths.deviceCheckpointDir('phone:1'), { recursive: true })
+    expect(knownIn(root)).toEqual([3])
+  }))
+
 test('a piece of a log that can’t be read keeps nobody from the others', () =>
   withTempFolder('pellucrane-test-', (root) => {
     const paths = new ContainerPaths(root)

@@ -6,7 +6,7 @@ import type { ContainerScan } from '../container/scan.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
-import { readChunk } from '../shared/syncChunk.ts'
+import { readChunk, serializeChunk } from '../shared/syncChunk.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 
 const MEMORY_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
@@ -19,7 +19,7 @@ const memoryOf = (root: string) =>
  * All ops that this Mac has ever read. iCloud may take back a piece of a log, and without it an older edit would take the
  * place of a newer one, withdrawn words would return and recordings vanish.
  */
-export function everyKnownOp({ root, devices, ops }: ContainerScan): SyncOp[] {
+export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan): SyncOp[] {
   const memory = memoryOf(root)
   const reader = new ContainerReader(root)
   const chunks = devices.flatMap((device) => device.chunks)
@@ -30,9 +30,16 @@ export function everyKnownOp({ root, devices, ops }: ContainerScan): SyncOp[] {
     const file = reader.inspect(relativePath)
     if (file.kind === 'ready') replaceFile(copy, file.bytes, { flush: false })
   }
+  const whole = new Set(chunks.filter(({ complete }) => complete).map(({ relativePath }) => relativePath))
+  for (const { deviceId, checkpointOps } of devices) {
+    const folder = `devices/${deviceId}/checkpoint`
+    if (!checkpointOps.length || gaps.some((path) => path.startsWith(`${folder}/`))) continue
+    // Unlike a log it's written anew, and may have got smaller: the last one that was here whole is the one that counts.
+    replaceFile(join(memory, `${folder}.ndjson`), serializeChunk(checkpointOps), { flush: false })
+    whole.add(`${folder}.ndjson`)
+  }
   if (!existsSync(memory)) return ops
 
-  const whole = new Set(chunks.filter(({ complete }) => complete).map(({ relativePath }) => relativePath))
   const takenBack = readdirSync(memory, { recursive: true, encoding: 'utf8' }).filter(
     (path) => path.endsWith('.ndjson') && !whole.has(path),
   )
