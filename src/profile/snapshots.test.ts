@@ -161,10 +161,11 @@ test.each([
   expect(isAutomaticSnapshotDue(snapshots, now)).toBe(due)
 })
 
-test('a start saves the day’s snapshot and keeps a week of them, and all that the user saved', async () => {
+test('a start saves the day’s snapshot and keeps a week of them, all that the user saved, and what Start over took', async () => {
   expect(await takeAutomaticSnapshotIfDue()).toBeNull()
   withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
   const { id } = await saveSnapshot({ now: ago(999 * HOUR_MS) })
+  await saveSnapshot({ reason: 'before-start-over', now: ago(998 * HOUR_MS) })
   const manifest = manifestOf(id)
   for (let day = 12; day > 3; day--) {
     const createdAt = ago(day * 24 * HOUR_MS).toISOString()
@@ -180,8 +181,8 @@ test('a start saves the day’s snapshot and keeps a week of them, and all that 
   put('snapshots/.2026-01-01T10-00-00.000Z.partial/takes/a', 'snapshots/.2026-03-10T10-00-00.000Z.partial/b')
   const saved = await takeAutomaticSnapshotIfDue(undefined, now)
   expect(saved).toMatchObject({ kind: 'automatic', reason: 'daily' })
-  const kinds = listSnapshots().map(({ kind }) => kind)
-  expect(kinds).toEqual([...Array(7).fill('automatic'), 'manual'])
+  const reasons = listSnapshots().map(({ reason }) => reason)
+  expect(reasons.slice(7)).toEqual(['before-start-over', 'manual'])
   expect(readdirSync(DEFAULT_SNAPSHOTS_DIR).filter((name) => name.startsWith('.'))).toEqual([
     '.2026-03-10T10-00-00.000Z.partial',
   ])

@@ -72,8 +72,8 @@ async function copyFiles(folder: string, reason: SnapshotReason) {
       await (name === INDEX_NAME ? backupIndex(path, copy) : copyToDisk(path, copy))
       copied.files.push({ name, bytes: statSync(copy).size })
     } catch (error) {
-      // It must not keep the user from going back to a whole one.
-      if (reason !== 'before-restore' || !isDamage(error)) throw error
+      // It must not keep the user from going back to a whole one, or from a new one.
+      if (!reason.startsWith('before-') || !isDamage(error)) throw error
       copied.files.push(...(await keepDamagedIndex(folder)))
       copied.absent.push(name)
       copied.isIndexDamaged = true
@@ -81,6 +81,9 @@ async function copyFiles(folder: string, reason: SnapshotReason) {
   }
   return copied
 }
+
+/** What Start over took away may be missed much later than a week's snapshots last. */
+const isPassing = (reason: SnapshotReason) => reason === 'daily' || reason === 'before-restore'
 
 async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 'reason' | 'createdAt'>) {
   const copied = await copyFiles(folder, head.reason)
@@ -90,7 +93,7 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
     format: MANIFEST_FORMAT,
     id: head.id,
     createdAt: head.createdAt,
-    kind: head.reason === 'manual' ? 'manual' : 'automatic',
+    kind: isPassing(head.reason) ? 'automatic' : 'manual',
     reason: head.reason,
     appVersion: appVersion(),
     schemaVersion: readIndexSchemaVersion(join(folder, INDEX_NAME)) ?? CURRENT_SCHEMA_VERSION,

@@ -11,6 +11,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { claim } from '../filesystem/claim.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { isBusy } from '../filesystem/holdLock.ts'
+import { replaceJsonFile } from '../filesystem/jsonFile.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
   WORKBENCH_CACHE_DIR,
@@ -40,6 +41,8 @@ export interface ProfileResetReport {
 export interface ProfileResetOptions {
   keepModels: boolean
   reason: 'start_over' | 'dev'
+  /** The user's folder that the old profile was saved in. It stays in force, or nobody would find that. */
+  snapshotFolderPath?: string | null
 }
 
 export const firstUseProfileFiles = () => [
@@ -49,18 +52,25 @@ export const firstUseProfileFiles = () => [
   PROFILE_STAMP_PATH,
 ]
 
+/** Whether something is wrong with the index itself. What only keeps it shut for now is thrown. */
+export function isIndexUnreadable() {
+  const path = WORKBENCH_INDEX_DB_PATH
+  try {
+    openWorkbenchIndex(path, { acceptNewer: true }).close()
+    return false
+  } catch (error) {
+    if (error instanceof OutOfReachError || isBusy(error) || !canMakeRoom(path)) throw error
+    return true
+  }
+}
+
 /**
  * An index that can't be opened can't be emptied either. It stays beside the new one, whole, with all that the user typed:
  * a later version may be able to read it.
  */
 function setUnreadableIndexAside() {
+  if (!isIndexUnreadable()) return
   const path = WORKBENCH_INDEX_DB_PATH
-  try {
-    openWorkbenchIndex(path, { acceptNewer: true }).close()
-    return
-  } catch (error) {
-    if (error instanceof OutOfReachError || isBusy(error) || !canMakeRoom(path)) throw error
-  }
   // Before it's gone, so that the new library is in setup wherever this process is cut off.
   markFirstUsePending()
   const aside = `${path}.set-aside-${Date.now()}`
@@ -128,6 +138,7 @@ export function removeLeftovers(folder: string) {
 export async function resetFirstUseProfile({
   keepModels,
   reason,
+  snapshotFolderPath,
 }: ProfileResetOptions): Promise<ProfileResetReport> {
   // First of all, so that the log tells a profile that was emptied from one that was lost.
   logger.info('profile.reset_started', { reason, keepModels })
@@ -139,7 +150,9 @@ export async function resetFirstUseProfile({
   if (reason === 'dev') writeDevResetHorizon()
   // Before the settings, without which usage reports are on.
   forgetAnalyticsChoice()
-  for (const path of [WORKBENCH_SETTINGS_PATH, CONTAINER_LIBRARY_SNAPSHOT_PATH]) rmSync(path, { force: true })
+  if (snapshotFolderPath) replaceJsonFile(WORKBENCH_SETTINGS_PATH, { snapshotFolderPath })
+  else rmSync(WORKBENCH_SETTINGS_PATH, { force: true })
+  rmSync(CONTAINER_LIBRARY_SNAPSHOT_PATH, { force: true })
   resetSettingsCache()
   const modelsRemoved = keepModels ? [] : removeModels()
   // The window may be putting something there just now.

@@ -1,5 +1,5 @@
-/** `daily` ones are saved at a start, `before-restore` ones so that going back can be undone. */
-export type SnapshotReason = 'manual' | 'daily' | 'before-restore'
+/** `daily` ones are saved at a start, the last two so that going back or starting over can be undone. */
+export type SnapshotReason = 'manual' | 'daily' | 'before-restore' | 'before-start-over'
 
 /** A copy of the profile that can be gone back to. */
 export interface SnapshotSummary {

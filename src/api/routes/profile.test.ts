@@ -1,5 +1,5 @@
 import { EventEmitter, once } from 'node:events'
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { SONGS } from '../../../scripts/sample-library/songs.ts'
@@ -10,13 +10,18 @@ import { storeSungTake } from '../../../test/sungTake.ts'
 import { setUserVersion } from '../../database/migrate.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
 import { listSongGroups } from '../../database/songGroups.ts'
+import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { getTranscript } from '../../database/transcripts.ts'
+import { withIndex } from '../../database/withIndex.ts'
 import { logger } from '../../diagnostics/logger.ts'
-import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { removeFolder } from '../../filesystem/tempFolder.ts'
 import { isGroupingLibrary } from '../../grouping/refreshLibrary.ts'
 import { markFirstUseComplete } from '../../profile/firstUse.ts'
-import { listSnapshots } from '../../profile/snapshots.ts'
+import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
+import { readSettings } from '../../settings/settings.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
+import type { SnapshotList } from '../../shared/snapshots.ts'
 import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
 import { inFlightProcess } from './processing.ts'
 
@@ -65,6 +70,46 @@ test('a Start over waits for all that works on the library, and leads back to se
   index.close()
   await send('POST', `/api/snapshots/${kept?.id}/restore`)
   expect(getTranscript(openServerIndex(), 'verse')).not.toBeNull()
+})
+
+test('before a Start over all is saved where there is room, and Backups lists it', async () => {
+  const resume = vi.fn()
+  const { send } = await startTestServer({
+    recordings: [],
+    pauseBackgroundWork: () => ({ whenIdle: Promise.resolve(), resume }),
+  })
+  const drive = join(WORKBENCH_HOME, 'drive')
+  mkdirSync(drive)
+  const startOver = async () => {
+    markFirstUseComplete()
+    withIndex((index) => updateUserTitle(index, 'memo', 'Mine'))
+    return send('POST', START_OVER)
+  }
+  const backups = async () => {
+    const { folder, snapshots } = (await send('GET', '/api/snapshots')).body as SnapshotList
+    return [folder, snapshots.map(({ reason }) => reason)]
+  }
+  await send('PUT', '/api/settings', { snapshotFolderPath: drive, autoPlayOnClick: true })
+  await startOver()
+  expect(await backups()).toEqual([drive, ['before-start-over']])
+  expect(readSettings()).toEqual({ snapshotFolderPath: drive })
+
+  renameSync(drive, `${drive}-away`)
+  await startOver()
+  expect(await backups()).toEqual([DEFAULT_SNAPSHOTS_DIR, ['before-start-over']])
+
+  removeFolder(DEFAULT_SNAPSHOTS_DIR)
+  writeFileSync(DEFAULT_SNAPSHOTS_DIR, '')
+  expect(await startOver()).toEqual({
+    status: 503,
+    body: { error: expect.stringMatching(/^Nothing was changed.*: EEXIST/), code: 'no_copy' },
+  })
+  expect(withIndex((index) => getTitleSuggestion(index, 'memo')?.suggestedTitle)).toBe('Mine')
+  expect(resume).toHaveBeenCalledOnce()
+
+  // One that can't be read is kept whole, so that its user isn't kept out.
+  writeFileSync(WORKBENCH_INDEX_DB_PATH, 'My words')
+  expect((await send('POST', START_OVER)).status).toBe(200)
 })
 
 test('a Start over gives up where the watcher hangs, instead of emptying the library long after', async () => {

@@ -1,12 +1,9 @@
-import { existsSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { testerMac } from '../../app/gates.ts'
-import { logger } from '../../diagnostics/logger.ts'
-import { WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
 import { isFirstUseComplete } from '../../profile/firstUse.ts'
-import { saveSnapshot } from '../../profile/snapshots.ts'
 import { resetFirstUseProfile } from '../../profile/startOver.ts'
 import { checkStartup } from '../../profile/startupVerdict.ts'
+import { saveWayBack } from '../../profile/wayBack.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { endLibraryWork } from '../endLibraryWork.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
@@ -14,23 +11,12 @@ import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
 
-/** Words that were typed under a voice memo exist nowhere else, and may be missed the day after. */
-async function keepWayBack() {
-  if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return
-  try {
-    await saveSnapshot({ reason: 'daily' })
-  } catch (error) {
-    // The user has said that it may all go. An index that can't be read is kept as it is.
-    logger.warn('start_over.snapshot_failed', { message: errorMessage(error) })
-  }
-}
-
-async function wipeProfile(server: ServerState) {
+async function wipeProfile(server: ServerState, snapshotFolderPath: string | null) {
   // Saved whole at the next start.
   server.takes.closeAll()
   server.startOvers++
   try {
-    return await resetFirstUseProfile({ keepModels: true, reason: 'start_over' })
+    return await resetFirstUseProfile({ keepModels: true, reason: 'start_over', snapshotFolderPath })
   } finally {
     // After a failure it may be either.
     server.firstUseComplete = isFirstUseComplete()
@@ -52,8 +38,14 @@ async function startOver({ server, response }: ApiCall) {
   const late = setTimeout(server.restorePauseTimeoutMs, false, { ref: false })
   const isPaused = await Promise.race([Promise.resolve(paused?.whenIdle).then(() => true), late])
   let hasEnded = isPaused && (await endLibraryWork(server.restorePauseTimeoutMs))
+  let savedIn: string | null = null
   if (hasEnded) {
-    await keepWayBack()
+    try {
+      savedIn = await saveWayBack()
+    } catch (error) {
+      goOn()
+      return sendError(response, 503, errorMessage(error), 'no_copy')
+    }
     // That takes seconds with a large library, and other work may have begun meanwhile.
     hasEnded = await endLibraryWork(server.restorePauseTimeoutMs)
   }
@@ -63,7 +55,7 @@ async function startOver({ server, response }: ApiCall) {
     return sendError(response, 503, refusal)
   }
   try {
-    const report = await wipeProfile(server)
+    const report = await wipeProfile(server, savedIn)
     // A library of a newer version is this one's now.
     server.startup = checkStartup()
     server.library.refresh()

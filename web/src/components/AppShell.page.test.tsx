@@ -32,6 +32,9 @@ test('a library of a newer version can be started over, and a wipe that fails sa
   await userEvent.keyboard('{Escape}')
   answer()
   await expect.element(startOver).toHaveTextContent('That did not finish.')
+  server.replies['POST profile/start-over'] = { error: 'Nothing was changed.', code: 'no_copy' }
+  await userEvent.click(button('Start over'))
+  await expect.element(startOver.getByRole('alert')).toHaveTextContent('Nothing was changed.')
   expect(localStorage.getItem('pellucrane.onboarding.force')).toBeNull()
   await userEvent.keyboard('{Escape}')
   await expect.element(startOver).not.toBeInTheDocument()

@@ -1,5 +1,6 @@
 import { useId, useState } from 'react'
 import { requestStartOver } from '../../data/api/app.ts'
+import { RefusedError } from '../../data/api/requests.ts'
 import { Button } from '../controls/Button.tsx'
 import { ConfirmWordField } from '../controls/ConfirmWordField.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
@@ -7,17 +8,24 @@ import { Spinner } from '../controls/Spinner.tsx'
 import { armFirstUse } from '../firstUse/onboarding.ts'
 import { RESET_CONFIRM_WORD, resetConfirmed, startOverAndReload } from './startOver.ts'
 
-/** Asks for a typed word, since nothing brings back what is wiped. */
+/** A refusal that has a code says itself what is to be done. */
+const failureOf = (error: unknown) =>
+  error instanceof RefusedError && error.code
+    ? error.message
+    : 'That did not finish. Quit and reopen the app, then try again.'
+
+/** Asks for a typed word, since all that was made of the library goes at once. */
 export function StartOverDialog({ onClose }: { onClose: () => void }) {
   const id = useId()
   const [typed, setTyped] = useState('')
-  const [phase, setPhase] = useState<'asking' | 'running' | 'failed'>('asking')
-  const isRunning = phase === 'running'
+  const [isRunning, setRunning] = useState(false)
+  const [failure, setFailure] = useState<string | null>(null)
   const canStart = resetConfirmed(typed) && !isRunning
 
   const start = async () => {
     if (!canStart) return
-    setPhase('running')
+    setRunning(true)
+    setFailure(null)
     try {
       await startOverAndReload({
         startOver: requestStartOver,
@@ -26,7 +34,8 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
       })
     } catch (error) {
       console.error('start over failed', error)
-      setPhase('failed')
+      setFailure(failureOf(error))
+      setRunning(false)
     }
   }
 
@@ -59,9 +68,7 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
           value={typed}
           onType={setTyped}
         />
-        {phase === 'failed' && (
-          <p role="alert">That did not finish. Quit and reopen the app, then try again.</p>
-        )}
+        {failure !== null && <p role="alert">{failure}</p>}
         <div className="flex justify-end gap-2">
           <Button disabled={isRunning} onClick={onClose}>
             Cancel

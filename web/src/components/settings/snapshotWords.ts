@@ -4,6 +4,7 @@ export const REASON_LABELS: Readonly<Record<SnapshotReason, string>> = {
   manual: 'Saved by you',
   daily: 'Daily',
   'before-restore': 'Before a restore',
+  'before-start-over': 'Before Start over',
 }
 
 /** As the user's system writes it, to the second: two may be a moment apart. What is no time stays as it is. */

@@ -1,0 +1,40 @@
+import { existsSync } from 'node:fs'
+import { logger } from '../diagnostics/logger.ts'
+import { isDiskFull } from '../filesystem/isDiskFull.ts'
+import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import { DEFAULT_SNAPSHOTS_DIR, saveSnapshot, snapshotsRoot } from './snapshots.ts'
+import { isIndexUnreadable } from './startOver.ts'
+
+export class NoWayBackError extends Error {
+  override name = 'NoWayBackError'
+
+  constructor(reason: unknown) {
+    const why = isDiskFull(reason) ? 'The disk is full.' : errorMessage(reason)
+    super(`Nothing was changed, since a copy of your library couldn’t be saved first: ${why}`)
+  }
+}
+
+/**
+ * Saves the profile for whoever misses it after a Start over: words that were typed under a voice memo exist nowhere else.
+ * Answers the user's folder for snapshots if that has it. Its drive may be away, or full: then it's in the app's own.
+ */
+export async function saveWayBack() {
+  if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return null
+  let reason: unknown
+  for (const root of new Set([snapshotsRoot(), DEFAULT_SNAPSHOTS_DIR])) {
+    const isOwn = root === DEFAULT_SNAPSHOTS_DIR
+    try {
+      // Made anew, it would lie where its drive belongs.
+      if (!isOwn && !existsSync(root)) throw new Error(`The folder ${root} isn’t there.`)
+      await saveSnapshot({ reason: 'before-start-over', root })
+      return isOwn ? null : root
+    } catch (error) {
+      logger.warn('start_over.snapshot_failed', { folder: root, message: errorMessage(error) })
+      reason = error
+    }
+  }
+  // It's set aside whole, and mustn't keep its user from a new one.
+  if (isIndexUnreadable()) return null
+  throw new NoWayBackError(reason)
+}
