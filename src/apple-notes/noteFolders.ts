@@ -1,7 +1,10 @@
-import { currentProduct } from '../app/product.ts'
+import { currentProduct, PRODUCTS } from '../app/product.ts'
 
-/** Where each product writes its notes in Apple Notes. It never reads them back in. */
+/** Where each product writes its notes in Apple Notes. */
 export const APPLE_NOTES_EXPORT_FOLDER = currentProduct().displayName
+
+/** None of them is read back in, or one product would take what the other wrote for the user's own notes. */
+export const EXPORT_FOLDERS: readonly string[] = Object.values(PRODUCTS).map(({ displayName }) => displayName)
 
 export const FOLDER_SEPARATOR = ' / '
 

@@ -27,6 +27,7 @@ test('every note is listed once, with the folder where it was met first', async 
         { name: 'Half done', notes: [writtenNote('n3', 'Bridge')] },
         { name: 'Recently Deleted', notes: [writtenNote('n4', 'Gone')] },
         { name: 'PelluCrane', notes: [writtenNote('n5', 'Sent')] },
+        { name: 'PelluCrane Pro', notes: [writtenNote('n6', 'Sent from there')] },
       ],
     },
   ])
@@ -67,13 +68,16 @@ test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
   },
 )
 
-test('the folder that the app writes to is none to read from, and Notes is not even asked', async () => {
-  const { refuse } = useNotes()
-  refuse('osascript', 'asked')
-  await expect(listNotes('iCloud / PelluCrane')).rejects.toThrow(
-    'The "PelluCrane" folder is reserved for Pellucrane exports and cannot be used as an ingest source.',
-  )
-})
+test.each(['PelluCrane', 'PelluCrane Pro'])(
+  'the folder %j, to which a product writes, is none to read from, and Notes is not even asked',
+  async (folder) => {
+    const { refuse } = useNotes()
+    refuse('osascript', 'asked')
+    await expect(listNotes(`iCloud / ${folder}`)).rejects.toThrow(
+      `The "${folder}" folder is reserved for Pellucrane exports and cannot be used as an ingest source.`,
+    )
+  },
+)
 
 test('what does not answer is told, and the rest is listed', async () => {
   const { hold } = useNotes([

@@ -1,7 +1,7 @@
 import { mkdirSync } from 'node:fs'
 import { logger } from '../diagnostics/logger.ts'
 import { audioDirForNote } from '../library/sources/noteAudioFacts.ts'
-import { APPLE_NOTES_EXPORT_FOLDER, folderNameOf } from './noteFolders.ts'
+import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
 import { AppleNotesAutomationError, callJxa, runJxa } from './osascript.ts'
 import {
   FETCH_BODIES_SCRIPT,
@@ -71,7 +71,7 @@ export const listNoteFolders = () =>
 /** All notes without their words, but for those that the app wrote; of one folder of any account when it's named. */
 export async function listNotes(folder: string | null, signal?: AbortSignal): Promise<NoteListing> {
   const name = folderNameOf(folder?.trim() ?? '')
-  if (name === APPLE_NOTES_EXPORT_FOLDER) {
+  if (EXPORT_FOLDERS.includes(name)) {
     throw new AppleNotesAutomationError(
       'failed',
       `The "${name}" folder is reserved for Pellucrane exports and cannot be used as an ingest source.`,

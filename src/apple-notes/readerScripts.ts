@@ -1,12 +1,12 @@
 import { IMPORT_AUDIO_EXTENSIONS } from '../shared/audioExtensions.ts'
-import { APPLE_NOTES_EXPORT_FOLDER, FOLDER_SEPARATOR } from './noteFolders.ts'
+import { EXPORT_FOLDERS, FOLDER_SEPARATOR } from './noteFolders.ts'
 
 /**
- * Visits the folders of every account, and theirs one level deep, but for what is deleted, and for our own unless it's asked
+ * Visits the folders of every account, and theirs one level deep, but for what is deleted, and for our own unless they're asked
  * for. Whatever doesn't answer is passed over and told in `unread`, except Notes itself. What is deleted lies in the `bins`.
  */
 const WALK_FOLDERS_JS = `
-const EXPORT_FOLDER = ${JSON.stringify(APPLE_NOTES_EXPORT_FOLDER)}
+const EXPORT_FOLDERS = ${JSON.stringify(EXPORT_FOLDERS)}
 const unread = []
 const bins = []
 
@@ -19,7 +19,7 @@ function attempt(what, read) {
   }
 }
 
-function* eachFolder(notes, { withExportFolder = false } = {}) {
+function* eachFolder(notes, { withExportFolders = false } = {}) {
   const accounts = notes.accounts()
   if (accounts.length === 0) unread.push('every account')
   for (const account of accounts) {
@@ -28,7 +28,8 @@ function* eachFolder(notes, { withExportFolder = false } = {}) {
     const described = (folder) => {
       const name = attempt('a folder in ' + accountName, () => folder.name())
       if (name === 'Recently Deleted') bins.push(folder)
-      const isSkipped = name === null || name === 'Recently Deleted' || (name === EXPORT_FOLDER && !withExportFolder)
+      const isOurs = EXPORT_FOLDERS.includes(name)
+      const isSkipped = name === null || name === 'Recently Deleted' || (isOurs && !withExportFolders)
       return isSkipped ? null : { folder, name, label: accountName + ${JSON.stringify(FOLDER_SEPARATOR)} + name }
     }
     for (const folder of attempt('the folders in ' + accountName, () => account.folders()) ?? []) {
@@ -159,7 +160,7 @@ function findNote(notes, wanted, options) {
 export const SHOW_NOTE_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
 function pellucraneRun([id]) {
   const notes = Application('Notes')
-  const note = findNote(notes, id, { withExportFolder: true })
+  const note = findNote(notes, id, { withExportFolders: true })
   if (note) {
     notes.show(note)
     notes.activate()

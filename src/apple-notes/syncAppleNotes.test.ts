@@ -93,6 +93,18 @@ test('Notes is read by the settings, unless somebody names a folder', async () =
   expect(rows().map(({ noteId }) => noteId)).toEqual(['a'])
 })
 
+test('what the other product wrote leaves the library where it was taken for the user’s own', async () => {
+  const sent = writtenNote('sent', LYRIC_NOTE)
+  const { hold } = useNotes(account({ name: 'Lyrics', notes: [sent] }))
+  await syncAppleNotes(everything)
+  withIndex((index) => {
+    const stored = getAppleNote(index, 'sent')
+    if (stored) upsertAppleNote(index, { ...stored, folder: 'iCloud / PelluCrane Pro' })
+  })
+  hold(account({ name: 'Lyrics' }, { name: 'PelluCrane Pro', notes: [sent] }))
+  expect(await syncAppleNotes(everything)).toMatchObject({ notesSeen: 0, notesDeleted: 1 })
+})
+
 test('what could not be seen for a moment keeps all that the user made of it', async () => {
   const logged: unknown[] = []
   vi.spyOn(logger, 'warn').mockImplementation((event, fields) => void logged.push([event, fields]))

@@ -18,6 +18,7 @@ import { errorMessage } from '../shared/errorMessage.ts'
 import { noteTitleModelActivity } from '../title/localModel.ts'
 import { assessLyrics } from './lyricDetection.ts'
 import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
+import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
 import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
 import { refreshNoteLinks } from './refreshNoteLinks.ts'
@@ -43,11 +44,13 @@ function missingFrom(stored: readonly StoredNote[], { notes }: NoteListing) {
 
 /**
  * A note that is listed no more has left Notes, or the folder the user chose, only if it's among the deleted ones or its own
- * folder was there without it. Notes doesn't say when an account is offline: it's missing then, with all its folders.
+ * folder was there without it. Notes doesn't say when an account is offline: it's missing then, with all its folders. What
+ * lies where the app or its sister product writes was never the user's own.
  */
 function goneFrom(stored: readonly StoredNote[], listing: NoteListing) {
   const { reached, deleted, unread } = listing
-  const isRead = (folder: string) => reached.includes(folder) && !unread.includes(folder)
+  const isRead = (folder: string) =>
+    EXPORT_FOLDERS.includes(folderNameOf(folder)) || (reached.includes(folder) && !unread.includes(folder))
   return missingFrom(stored, listing).filter(
     ([noteId, { folder }]) => deleted.includes(noteId) || isRead(folder),
   )
