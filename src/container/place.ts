@@ -83,13 +83,19 @@ function audioFinderUnder(audioRoot: string): FindAudio {
 /** Finds what of the recordings' audio is in the container. Folders are read once, so each pass takes a finder of its own. */
 export const containerAudioFinder = (root: string) => audioFinderUnder(join(root, 'audio'))
 
-/** Finds the audio of many recordings, this Mac's own copies before the container's, and reads folders once, too. */
-export function audioFinder(root: string): FindAudio {
+/**
+ * Finds the audio of many recordings, this Mac's own copies before those of the container, if there is one. Folders are read
+ * once here, too.
+ */
+export function audioFinder(root: string | null): FindAudio {
   const findLocal = audioFinderUnder(WORKBENCH_AUDIO_DIR)
-  const findShared = containerAudioFinder(root)
+  const findShared = root === null ? () => null : containerAudioFinder(root)
   return (ownerDeviceId, sourceId) =>
     findLocal(ownerDeviceId, sourceId) ?? findShared(ownerDeviceId, sourceId)
 }
 
-export const resolveAudioPreferLocal = (root: string, ownerDeviceId: string | null, sourceId: string) =>
-  audioFinder(root)(ownerDeviceId, sourceId)
+export const resolveAudioPreferLocal = (
+  root: string | null,
+  ownerDeviceId: string | null,
+  sourceId: string,
+) => audioFinder(root)(ownerDeviceId, sourceId)

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { syncDeviceId } from '../container/identity.ts'
 import { sharedContainerRoot } from '../container/place.ts'
-import { WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
 import {
@@ -61,8 +61,9 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
         ? new ImportFolderSource(importFolderPath, options.idCachePath, options.hashFile)
         : null,
     appleNotes: appleNotesActive ? new AppleNotesSource() : null,
+    // Signed out of iCloud, or no longer reading, the user keeps what the phone has sent.
     container:
-      containerRoot === null
+      containerRoot === null && !existsSync(CONTAINER_LIBRARY_SNAPSHOT_PATH)
         ? null
         : new ContainerSource(containerRoot, {
             syncDeviceId: options.syncDeviceId === undefined ? syncDeviceId() : options.syncDeviceId,
@@ -75,7 +76,7 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
       kind: 'apple-notes',
       text: appleNotesFolder ? `Apple Notes folder (${appleNotesFolder})` : 'Apple Notes (all folders)',
     },
-    legs.container && { kind: 'sync-container', text: `sync container (${containerRoot})` },
+    containerRoot === null ? null : { kind: 'sync-container', text: `sync container (${containerRoot})` },
   ].filter((leg) => leg !== null) as { kind: BuiltSource['kind']; text: string }[]
   const nothing = importFolderPath
     ? `import folder configured but missing (${importFolderPath})`

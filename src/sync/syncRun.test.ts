@@ -20,7 +20,7 @@ import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestion
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { fileStamp } from '../filesystem/jsonFile.ts'
-import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
@@ -261,6 +261,28 @@ test('a phone’s recording that is archived, here or there, stays in the Archiv
   await sync()
   expect(states().size).toBe(0)
   expect([...phone.library().values()].map(({ state }) => state.value)).toEqual(['active', 'active'])
+})
+
+test('with reading off, or signed out of iCloud, the phone’s songs stay, play, and are nobody else’s to announce', async () => {
+  phone.record('phone:a', Buffer.from('sound'))
+  await sync()
+  const listed = async () => {
+    const { source, syncContainerPath } = buildCompositeSource()
+    const [record] = await source.listRecordings()
+    return [
+      syncContainerPath,
+      record?.sourceId,
+      record?.deviceId,
+      record && (await source.resolveAudio(record)),
+    ]
+  }
+  const [, ...song] = await listed()
+  expect(song).toEqual(['phone:a', 'container', expect.stringContaining(WORKBENCH_AUDIO_DIR)])
+  writeSettings({ syncContainerEnabled: false })
+  expect(await listed()).toEqual([null, ...song])
+  writeSettings({ syncContainerEnabled: true })
+  rmSync(root, { recursive: true })
+  expect(await listed()).toEqual([null, ...song])
 })
 
 test('this Mac waits only for the sound that it hasn’t got', async () => {

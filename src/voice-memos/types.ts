@@ -38,7 +38,7 @@ export interface VoiceMemoSource {
 
 /** What a source without a database of its own has to say. */
 export const folderInspection = (
-  root: string,
+  root: string | null,
   found: Pick<SourceInspection, 'ok' | 'voiceMemoRecordCount' | 'notes'> & { backupPath?: null },
 ): SourceInspection => ({
   backupPath: root,

@@ -227,8 +227,8 @@ test('clips and takes tell where they come from, and whether that is still there
   })
 })
 
-test('without any source there is only the way to one, and what was made in the app', async () => {
-  const recordings = [recordingOf('phone:1')]
+test('without any source there is only the way to one, and what the phone sent or was made in the app', async () => {
+  const recordings: ReturnType<typeof recordingOf>[] = []
   const { send } = await startTestServer({ recordings })
   expect(await send('GET', '/api/recordings')).toEqual({
     status: 503,
@@ -236,6 +236,8 @@ test('without any source there is only the way to one, and what was made in the 
       error: 'No ingest sources are configured. Add Voice Memos, an import folder, or Apple Notes.',
     },
   })
-  recordings.push(recordingOf('rec:1'))
-  expect(await send('GET', '/api/recordings')).toMatchObject({ status: 200, body: { total: 2 } })
+  for (const [at, id] of ['phone:1', 'rec:1'].entries()) {
+    recordings.push(recordingOf(id))
+    expect(await send('GET', '/api/recordings')).toMatchObject({ status: 200, body: { total: at + 1 } })
+  }
 })

@@ -5,7 +5,6 @@ import { buildCompositeSource } from '../../library/buildSource.ts'
 import { describeRecording, originalIdsOf } from '../../library/describeRecordings.ts'
 import { LIBRARY_LIMIT } from '../../library/library.ts'
 import type { PeaksResponse } from '../../shared/apiRecording.ts'
-import { isUserMadeSourceId } from '../../shared/sourceIds.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -38,10 +37,8 @@ async function sendLibrary({ server, request, response, url }: ApiCall) {
   // The totals are of everything, so a small limit reads no less.
   const { records, revision } = await server.library.list()
   const hasSources = syncedStoreExists() || importFolderPath || appleNotesFolder
-  // What the user made in the app is there also on a Mac that has nothing to read.
-  if (!hasSources && !records.some(({ sourceId }) => isUserMadeSourceId(sourceId))) {
-    return sendError(response, 503, NO_SOURCES)
-  }
+  // What the user made in the app, or the phone sent, is there also on a Mac that has nothing to read.
+  if (!hasSources && !records.length) return sendError(response, 503, NO_SOURCES)
   const tag = tagOf(revision, kind, limit)
   if (tag !== null && request.headers['if-none-match'] === tag) {
     response.writeHead(304, { ETag: tag }).end()

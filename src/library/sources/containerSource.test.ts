@@ -172,5 +172,6 @@ test('the inspection says how far the container was read', () =>
       voiceMemoRecordCount: null,
       notes: [`Sync container missing: ${root}`],
     })
-    expect(await source.listRecordings()).toEqual([])
+    // What it brought stays in the library.
+    expect(await idsOf(source)).toEqual(['phone:a'])
   }))

@@ -71,14 +71,15 @@ const deviceNote = ({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScanSu
  * what the last sync pass read and touches no file of the container but audio.
  */
 export class ContainerSource implements VoiceMemoSource {
-  readonly root: string
+  /** Null while there is none, or it isn't to be read: what came from the last one stays in the library. */
+  readonly root: string | null
   /** This Mac. Its own takes and clips are in the container only on their way to the phone. */
   readonly excludedDeviceId: string | null
   readonly #snapshots: LibrarySnapshotReader
   #reading: Reading | null = null
 
   constructor(
-    root: string,
+    root: string | null,
     {
       syncDeviceId = null,
       snapshotPath = CONTAINER_LIBRARY_SNAPSHOT_PATH,
@@ -103,8 +104,10 @@ export class ContainerSource implements VoiceMemoSource {
   }
 
   async inspect() {
-    if (!existsSync(this.root)) {
-      const notes = [`Sync container missing: ${this.root}`]
+    if (this.root === null || !existsSync(this.root)) {
+      const notes = [
+        this.root === null ? 'No sync container in use.' : `Sync container missing: ${this.root}`,
+      ]
       return folderInspection(this.root, { ok: false, voiceMemoRecordCount: null, notes })
     }
     const { summary, writtenAt, merged } = this.library()
@@ -127,7 +130,6 @@ export class ContainerSource implements VoiceMemoSource {
   }
 
   async listRecordings({ limit }: { limit?: number } = {}) {
-    if (!existsSync(this.root)) return []
     const findAudio = audioFinder(this.root)
     return this.#read()
       .listed.slice(0, limit)
@@ -141,7 +143,7 @@ export class ContainerSource implements VoiceMemoSource {
   }
 
   #read(): Reading {
-    const snapshot = this.#snapshots.readFor(this.root)
+    const snapshot = this.root === null ? this.#snapshots.read() : this.#snapshots.readFor(this.root)
     if (this.#reading?.snapshot === snapshot) return this.#reading
     const merged = snapshot ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
     this.#reading = {
