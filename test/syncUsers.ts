@@ -48,7 +48,11 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     (id) => type('labels', (note) => ({ items: [{ id, note }] })),
     (id) => type('labels', (tag) => retagged(id, (tags) => [...tags, tag])),
     async (id) => {
-      const words = await type(`${id}/transcript`, (text) => ({ segments: [{ t: 0, text }] }), !isPhoneId(id))
+      const words = await type(
+        `${id}/transcript`,
+        (text) => ({ segments: [{ t: 0, text, chords: pick(random, ['', 'Am  G']) }] }),
+        !isPhoneId(id),
+      )
       if (words && isPhoneId(id)) keptHere.set(id, words)
     },
     async (id) => {

@@ -1,10 +1,12 @@
 import type { TranscriptRow } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
+import { carryChords, haveChordsOrStyles } from './carryChords.ts'
 import { syncCategoryTags } from './labels.ts'
+import { keepText } from './savedTexts.ts'
 import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
 import { getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
-import { hasWordsBehind } from './userTranscripts.ts'
+import { clearUserTranscript, hasWordsBehind } from './userTranscripts.ts'
 
 type Originals = Pick<TranscriptRow, 'originalText' | 'originalSegments'>
 
@@ -43,8 +45,20 @@ export const upsertSyncedTranscript = (
     const bothMachine = stored?.status === 'ready' && !row.userEdited
     if (!force && bothMachine && isNewerLocalMachineWrite(stored.transcribedAt, row.transcribedAt))
       return 'skipped-newer-local'
+    const { segments, areAllThere } = carryChords(stored?.segments ?? [], row.segments)
+    // Machines write over each other's words, whatever stands there.
+    const areSafe = areAllThere && (row.userEdited || !haveChordsOrStyles(segments))
+    if (stored && !areSafe) keepText(index, stored)
     // Timings belong to the words they came with.
-    storeTranscript(index, { ...row, ...originalsOf(row, stored), words: null })
+    storeTranscript(index, { ...row, ...originalsOf(row, stored), segments, words: null })
     syncCategoryTags(index, row.sourceId)
     return 'written'
+  })
+
+/** The user took their words back on another device. Chords and styles are in nobody's log. */
+export const clearSyncedTranscript = (index: WritableIndex, sourceId: string) =>
+  withTransaction(index, () => {
+    const stored = getTranscript(index, sourceId)
+    if (stored && haveChordsOrStyles(stored.segments)) keepText(index, stored)
+    clearUserTranscript(index, sourceId)
   })

@@ -3,8 +3,10 @@ import type { TranscriptSegment } from './transcript.ts'
 type Words = readonly TranscriptSegment[]
 
 /** The window shows brackets, and the spaces around them, in one form, so these don't tell words apart. */
+const lettersOf = (text: string) => text.replace(/[\s()[\]]+/g, '')
+
 const said = ({ text, marks, chords, chordMarks }: TranscriptSegment) => [
-  text.replace(/[\s()[\]]+/g, ''),
+  lettersOf(text),
   marks,
   chords,
   chordMarks,
@@ -12,3 +14,9 @@ const said = ({ text, marks, chords, chordMarks }: TranscriptSegment) => [
 
 /** Whether two people who look at these read the same, chords and styles included. When it's sung doesn't matter. */
 export const sameWords = (a: Words, b: Words) => JSON.stringify(a.map(said)) === JSON.stringify(b.map(said))
+
+/** The same without chords and styles, however the lines are cut. */
+export const sameText = (a: Words, b: Words) => {
+  const letters = (words: Words) => words.map(({ text }) => lettersOf(text)).join('')
+  return letters(a) === letters(b)
+}

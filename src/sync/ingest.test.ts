@@ -10,6 +10,7 @@ import { type MachineTranscript, upsertTranscript } from '../database/machineTra
 import { openWorkbenchIndex } from '../database/open.ts'
 import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outbox.ts'
 import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
+import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import {
@@ -259,9 +260,6 @@ test('words from the phone land again and again, but never over what exists only
   mac.pass([['09:00', 'transcript.set', wrote('one')]])
   mac.pass([['09:30', 'transcript.set', wrote('two')]])
   expect(mac.words()).toBe('two')
-  type(mac, 'two', { chords: 'Am' })
-  mac.pass([['10:00', 'transcript.set', wrote('three')]])
-  expect(mac.words()).toBe('two')
 
   type(mac, 'typed here')
   expect(mac.pass([['10:30', 'transcript.set', wrote('four')]]).preservedLocalEdits).toEqual([mac.id])
@@ -274,6 +272,48 @@ test('words from the phone land again and again, but never over what exists only
   expect(mac.words()).toBeUndefined()
   mac.pass([['11:00', 'transcript.set', wrote('five')]])
   expect(mac.words()).toBe('five')
+})
+
+const BOLD = [{ start: 0, end: 2, style: 'bold' as const }]
+const sing = (...lines: [text: string, chords?: string][]) =>
+  lines.map(([text, chords]) => ({ t: 0, text, ...(chords && { chords, marks: BOLD }) }))
+const phoneWrote = (...lines: string[]) => ({
+  text: lines.join('\n'),
+  segments: lines.map((text) => ({ t: 0, text })),
+  userEdited: true,
+})
+
+test.each([
+  ['the Mac', 'memo', { userEdited: true }],
+  ['the phone', 'phone:a', { userEdited: true }],
+  ['the phone, heard there', 'phone:a', {}],
+])('chords hold back no verse that the phone adds to a recording of %s', (_of, id, first) => {
+  const mac = macWith(id)
+  const { index } = mac
+  const kept = () => listSavedTexts(index, id).map(({ segments }) => segments)
+  const lines = () => getTranscript(index, id)?.segments
+  mac.pass([['08:30', 'transcript.set', { ...phoneWrote('We sail', 'Oh', 'Oh', 'At nine'), ...first }]])
+  const song = sing(['We sail', 'C'], ['Oh'], ['Oh', 'G'], ['At nine', 'Am'])
+  updateUserTranscript(index, id, song)
+  mac.publish('09:00')
+  mac.pass()
+
+  const more = ['Oh', 'A verse', 'We sail', 'Oh', 'Oh', 'At nine']
+  mac.pass([['10:00', 'transcript.set', phoneWrote(...more)]])
+  const longer = [...sing(['Oh'], ['A verse']), ...song]
+  expect([lines(), kept()]).toEqual([longer, []])
+
+  mac.pass([['11:00', 'transcript.set', phoneWrote('At ten', 'We sail')]])
+  expect([lines(), kept()]).toEqual([sing(['At ten'], ['We sail', 'C']), [longer]])
+
+  updateUserTranscript(index, id, longer)
+  mac.pass()
+  mac.publish('12:00')
+  mac.pass()
+  expect(lines()).toEqual(longer)
+  mac.pass([['13:00', 'transcript.revert']])
+  expect(lines()?.length).not.toBe(longer.length)
+  expect(kept().at(-1)).toEqual(longer)
 })
 
 test('what the user takes back on the phone goes here as well, with what this Mac had told', () => {

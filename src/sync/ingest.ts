@@ -11,7 +11,7 @@ import {
 import { withoutOutboxEmission } from '../database/outbox.ts'
 import { type OwesOp, readOwedOps } from '../database/owedOps.ts'
 import { clearRecordingState, getRecordingStates, setRecordingState } from '../database/recordingState.ts'
-import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
+import { clearSyncedTranscript, upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import {
   clearTitleSuggestion,
   getTitleSuggestion,
@@ -21,7 +21,6 @@ import {
 } from '../database/titleSuggestions.ts'
 import { readThenWrite } from '../database/transaction.ts'
 import { getShownTranscriptsByIds } from '../database/transcripts.ts'
-import { clearUserTranscript } from '../database/userTranscripts.ts'
 import { nameTombstoneFor } from '../database/visibility.ts'
 import type { IngestCounts } from '../shared/containerSync.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
@@ -129,7 +128,7 @@ function takeInWords(
   const { sourceId } = evidence.merged
   const known = stored.transcripts.get(sourceId)
   if (!transcript) {
-    if (known && areWordsWithdrawn(known, evidence)) clearUserTranscript(index, sourceId)
+    if (known && areWordsWithdrawn(known, evidence)) clearSyncedTranscript(index, sourceId)
     return
   }
   const isOwn = evidence.merged.transcript.stamp?.deviceId === evidence.selfDeviceId

@@ -1,8 +1,10 @@
+import { isDeepStrictEqual } from 'node:util'
 import { opsByRecording } from '../container/history.ts'
 import type { LWWRegister, MergedRecording } from '../container/merged.ts'
 import { writtenValues } from '../container/writtenValues.ts'
 import type { OwesOp } from '../database/owedOps.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { sameText } from '../shared/sameWords.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
 import { type SyncOp, stampLess } from '../shared/syncOp.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
@@ -16,7 +18,14 @@ export type Verdict = 'same' | 'keep' | 'replace' | 'compare'
 
 type StoredWords = Pick<
   TranscriptRow,
-  'sourceId' | 'text' | 'segments' | 'userEdited' | 'isPartial' | 'transcribedAt' | 'status'
+  | 'sourceId'
+  | 'text'
+  | 'segments'
+  | 'originalSegments'
+  | 'userEdited'
+  | 'isPartial'
+  | 'transcribedAt'
+  | 'status'
 >
 
 export interface Evidence {
@@ -75,13 +84,17 @@ export const isTitleWithdrawn = (stored: TitleSuggestionRow, { owes, logs }: Evi
 const sameLines = (a: readonly TranscriptSegment[], b: readonly TranscriptSegment[]) =>
   a.length === b.length && a.every(({ t, text }, at) => t === b[at]?.t && text === b[at].text)
 
-/** Chords and styles never travel. */
-const hasChordsOrStyles = ({ segments }: StoredWords) =>
-  segments.some(({ chords, marks, chordMarks }) => chords || marks || chordMarks)
-
 /** The user's words have been withdrawn since, and these are older. */
 const stoodBehind = (now: LWWRegister<unknown>, last: LWWRegister<unknown>) =>
   now.rank < last.rank && now.stamp !== null && last.stamp !== null && stampLess(now.stamp, last.stamp)
+
+/** The user's edits of these are never published. */
+const staysHere = ({ sourceId, isPartial, userEdited }: StoredWords) =>
+  userEdited && (isPhoneId(sourceId) || isPartial)
+
+/** Whether the devices have agreed on other words since the last pass, or on none. */
+const areNews = ({ merged, before }: Pick<Evidence, 'merged' | 'before'>) =>
+  !isDeepStrictEqual(merged.transcript.stamp, before?.transcript.stamp)
 
 export function wordsVerdict(
   stored: StoredWords | undefined,
@@ -95,7 +108,7 @@ export function wordsVerdict(
     // The user has cleared them since the last pass.
     return wereHere ? 'keep' : 'compare'
   }
-  const { sourceId, text, segments, transcribedAt, status, userEdited, isPartial } = stored
+  const { sourceId, text, segments, originalSegments, transcribedAt, status, userEdited } = stored
   const isSame =
     status === agreed.status &&
     text === agreed.text &&
@@ -105,15 +118,15 @@ export function wordsVerdict(
   if (isSame) return 'same'
   const yields = agreed.userEdited && !userEdited
   if (owes(sourceId, 'transcript.revert') || (owes(sourceId, 'transcript.set') && !yields)) return 'keep'
-  if (hasChordsOrStyles(stored)) return 'keep'
+  // The user may have brought back what others had replaced.
+  if (staysHere(stored) && !areNews({ merged, before })) return 'compare'
   if (logs.haveWords(stored)) return 'replace'
-  // The user's edits of these are never published.
-  const staysHere = isPhoneId(sourceId) || isPartial
-  return agreed.userEdited && !isOwn && !staysHere ? 'replace' : 'compare'
+  const isOnlyHere = staysHere(stored) && !sameText(segments, originalSegments ?? [])
+  return agreed.userEdited && !isOwn && !isOnlyHere ? 'replace' : 'compare'
 }
 
-export const areWordsWithdrawn = (stored: StoredWords, { owes, logs }: Evidence) =>
+export const areWordsWithdrawn = (stored: StoredWords, evidence: Evidence) =>
   stored.userEdited &&
-  !owes(stored.sourceId, 'transcript.set', 'transcript.revert') &&
-  !hasChordsOrStyles(stored) &&
-  logs.haveWords(stored)
+  !evidence.owes(stored.sourceId, 'transcript.set', 'transcript.revert') &&
+  evidence.logs.haveWords(stored) &&
+  (!staysHere(stored) || areNews(evidence))

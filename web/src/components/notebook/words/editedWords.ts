@@ -1,8 +1,8 @@
+import { alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from '#shared/alignLines.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { buildLyricSegments, type EditorSeed } from '../../../data/transcriptEdit.ts'
 import { sameValue } from '../../../state/withChanges.ts'
-import { alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from './lineTiming.ts'
 
 /** An edit of a take's words. It can be written down and gone on with. */
 export interface EditedWords {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { recording } from '../../../testing/recordings.ts'
-import { activeLineIndex, alignLines, lineSimilarities, lineSpans, segmentLineSpans } from './lineTiming.ts'
+import { activeLineIndex, lineSpans, segmentLineSpans } from './lineTiming.ts'
 
 test('the lines of a segment share its time by their length', () => {
   const segments = [
@@ -14,28 +14,6 @@ test('the lines of a segment share its time by their length', () => {
   // Nobody knows how long the recording is.
   expect(last).toEqual({ start: 25, end: 55 })
   expect(segmentLineSpans(segments, true, 31).at(-1)?.end).toBe(31)
-})
-
-test.each([
-  ['Hello, world!', 'hello world', 1],
-  ['a a b', 'a b b', 4 / 6],
-  ["don't", 'dont', 1],
-  ['Ça va, été', 'ça va été', 1],
-  ['...', '...', 0],
-])('%s and %s are alike by %d', (a, b, share) => {
-  expect(lineSimilarities([a], [b])[0]?.[0]).toBeCloseTo(share)
-})
-
-const HEARD = ['the ferry leaves at nine', 'and I am on the quay', 'the ferry leaves at nine', 'without me']
-
-test.each<[string, string[], number[]]>([
-  ['the same words', HEARD, [0, 1, 2, 3]],
-  ['a new line at the top', ['Chorus', ...HEARD], [-1, 0, 1, 2, 3]],
-  ['a rewritten line', ['The ferry leaves at ten', 'something new', ...HEARD.slice(2)], [0, -1, 2, 3]],
-  ['one of two that are the same', ['the ferry leaves at nine'], [0]],
-  ['lines that changed places', ['without me', 'and I am on the quay'], [-1, 1]],
-])('edited lines find where they came from: %s', (_what, edited, partners) => {
-  expect(alignLines(edited, HEARD)).toEqual(partners)
 })
 
 test('edited words keep the times at which they were sung, and typed ones have none', () => {
