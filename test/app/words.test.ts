@@ -103,4 +103,6 @@ test('no typed word is lost with the server or the window, and none comes back o
   await openRow(last, 'New Recording 5000')
   await last.getByRole('button', { name: 'Keep mine' }).click()
   await expect.poll(text).toContain('Nobody heard this. Nor this.')
+  await last.getByRole('button', { name: 'Original text 1' }).click()
+  await last.getByText('From the phone').waitFor()
 })

@@ -7,6 +7,7 @@ import { upsertAnalysis } from '../../database/analyses.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
 import { countOutboxOps, listOutboxOps, withoutOutboxEmission } from '../../database/outbox.ts'
+import { listSavedTexts } from '../../database/savedTexts.ts'
 import { registerTake, setTakeFamilyName } from '../../database/takes.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { getTranscript } from '../../database/transcripts.ts'
@@ -161,6 +162,13 @@ test('words that were typed elsewhere since give way only to somebody who has se
   // Sent again, since the first answer never arrived.
   expect(await put('memo/transcript', { segments, knownSegments: [] })).toMatchObject({ status: 200 })
   expect(await save('From here, too', segments)).toMatchObject({ status: 200 })
+  expect(listSavedTexts(index, 'memo')).toEqual([])
+
+  // Whoever puts their own over them again leaves them a copy, and one only.
+  const insisting = { segments: words('Mine'), knownSegments: words('From here, too'), keepReplaced: true }
+  for (const _ of ['sent', 'sent again']) await put('memo/transcript', insisting)
+  expect(getTranscript(index, 'memo')?.text).toBe('Mine')
+  expect(listSavedTexts(index, 'memo')).toMatchObject([{ text: 'From here, too' }])
 })
 
 test.each([

@@ -1,5 +1,5 @@
 import { refreshNoteLinks } from '../../apple-notes/refreshNoteLinks.ts'
-import type { ReadableIndex } from '../../database/access.ts'
+import type { ReadableIndex, WritableIndex } from '../../database/access.ts'
 import { getAnalysesByIds, getAnalysis } from '../../database/analyses.ts'
 import {
   DEFAULT_RECORDING_LABELS,
@@ -84,6 +84,13 @@ function unseenWords(
   return seen.some((words) => sameWords(words, stored.segments)) ? null : stored
 }
 
+/** What was typed exists nowhere else once other words take its place. */
+function keepUserWords(index: WritableIndex, sourceId: string, next: readonly TranscriptSegment[]) {
+  const stored = getTranscript(index, sourceId)
+  if (!stored || !hasUserWords(stored) || !stored.text.trim() || sameWords(next, stored.segments)) return
+  keepText(index, stored)
+}
+
 const saveWords = forWrittenRecording(async ({ server, request, response }, { sourceId }) => {
   const body = await readJsonFields(request)
   const segments = parseTranscriptSegments(body)
@@ -97,10 +104,9 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
     withTransaction(index, () => {
       const unseen = known && unseenWords(index, sourceId, [known, segments])
       if (unseen) return { unseen }
+      // All of a song is selected and deleted by two keys, and whoever typed elsewhere knows nothing of this.
+      if (!segments.length || body.keepReplaced === true) keepUserWords(index, sourceId, segments)
       if (!segments.length) {
-        const cleared = getTranscript(index, sourceId)
-        // All of a song is selected and deleted by two keys, and what was typed exists nowhere else.
-        if (cleared && hasUserWords(cleared) && cleared.text.trim()) keepText(index, cleared)
         withdrawTranscript(index, sourceId)
         return { transcript: null }
       }

@@ -55,15 +55,19 @@ export async function throwIfNewerWords(reply: Response) {
   if (transcript) throw new NewerWordsError(error, transcript)
 }
 
-/** No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them. */
+/**
+ * No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them;
+ * `keepReplaced` keeps a copy of them, since they are somebody else's.
+ */
 export async function saveTranscript(
   id: string,
   segments: readonly TranscriptSegment[],
   knownSegments?: readonly TranscriptSegment[],
+  keepReplaced?: boolean,
 ) {
   const reply = await request(recordingPath(id, 'transcript'), {
     method: 'PUT',
-    body: { segments, knownSegments },
+    body: { segments, knownSegments, keepReplaced },
   })
   await throwIfNewerWords(reply)
   const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(reply, {

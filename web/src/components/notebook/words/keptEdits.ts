@@ -6,6 +6,8 @@ export interface KeptEdit extends EditedWords {
   recordingId: string
   /** Why it couldn't be saved, if that was tried. */
   error: string | null
+  /** The user wants it in place of what was typed elsewhere, of which the server then keeps a copy. */
+  insists?: boolean
 }
 
 const PLACES = 'kpl.unsavedWords.'
@@ -17,8 +19,10 @@ export const newPlace = (recordingId: string) => placesFor(recordingId) + crypto
 export const keptPlaces = () => storedKeys(PLACES)
 export const keptPlacesOf = (recordingId: string) => storedKeys(placesFor(recordingId))
 
-export const keepEdit = (place: string, { recordingId, view, known, opened, typed, sent, error }: KeptEdit) =>
-  writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, sent, error }))
+export const keepEdit = (
+  place: string,
+  { recordingId, view, known, opened, typed, sent, error, insists }: KeptEdit,
+) => writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, sent, error, insists }))
 
 export const forgetEdit = (place: string) => writeStored(place, null)
 

@@ -119,12 +119,13 @@ function stayOpen(edit: OpenEdit) {
 }
 
 async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: boolean) {
-  const { recordingId, known } = edit
+  const { recordingId, known, insists } = edit
   const sent = segmentsOf(edit)
   try {
-    const stored = await sendEdit(() => saveTranscript(recordingId, sent, known))
+    const stored = await sendEdit(() => saveTranscript(recordingId, sent, known, insists))
     dispatch(transcriptAction(recordingId, stored))
-    if (staysOpen) stayOpen({ ...edit, known: stored?.segments ?? [], sent, caret: null, error: null })
+    const saved = { known: stored?.segments ?? [], sent, error: null, insists: false }
+    if (staysOpen) stayOpen({ ...edit, ...saved, caret: null })
     else endEdit(edit)
     return true
   } catch (failure) {
@@ -149,7 +150,7 @@ export function saveEdit(
   // The save that's under way may leave it open.
   if (edit?.saving) return edit.saving.then((saved) => saved && saveEdit(recordingId, library, { staysOpen }))
   if (edit?.newer) return Promise.resolve(false)
-  if (!edit || !isChanged(edit)) {
+  if (!edit || !(edit.insists || isChanged(edit))) {
     if (edit && !staysOpen) endEdit(edit)
     return Promise.resolve(true)
   }
@@ -161,7 +162,7 @@ export function saveEdit(
 
 /** The user has seen what was typed elsewhere, and wants their own words. */
 export function insistOnEdit({ recordingId, newer }: OpenEdit, library: Library) {
-  if (newer) change(recordingId, { known: newer.segments, newer: null })
+  if (newer) change(recordingId, { known: newer.segments, newer: null, insists: true })
   return saveEdit(recordingId, library)
 }
 
