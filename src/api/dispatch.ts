@@ -5,7 +5,7 @@ import { matchPath } from '../shared/matchPath.ts'
 import { BodyTooLargeError, readJsonBody } from './bodies.ts'
 import { isSameOriginRequest } from './guard.ts'
 import { sendError, sendJson, sendText } from './replies.ts'
-import type { Route } from './route.ts'
+import type { ApiCall, Route } from './route.ts'
 import type { ServerState } from './serverState.ts'
 import { tryServeStatic } from './staticFiles.ts'
 
@@ -17,13 +17,19 @@ const parseUrl = ({ url = '/' }: IncomingMessage) => new URL(url.replace(/^[/\\]
 
 const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 
+const REFUSALS = {
+  restore: 'A snapshot is being restored. Try again in a moment.',
+  'start over': 'Pellucrane is starting over. Try again in a moment.',
+}
+
 /** Also when its client has gone, a change is in hand until its work has ended. */
-async function inHand(server: ServerState, work: () => Promise<void> | void) {
-  server.changesInHand++
+async function answerChange(route: Route, call: ApiCall) {
+  const { changesInHand } = call.server
+  changesInHand.set(call.request, route)
   try {
-    await work()
+    await route.handle(call)
   } finally {
-    server.changesInHand--
+    changesInHand.delete(call.request)
   }
 }
 
@@ -40,8 +46,8 @@ async function answerRequest(
     response.end()
     return
   }
-  if (server.restoring && WRITING_METHODS.includes(method)) {
-    return sendError(response, 409, 'A snapshot is being restored. Try again in a moment.', 'busy')
+  if (server.replacedBy && WRITING_METHODS.includes(method)) {
+    return sendError(response, 409, REFUSALS[server.replacedBy], 'busy')
   }
   const url = parseUrl(request)
   const { pathname } = url
@@ -64,9 +70,9 @@ async function answerRequest(
     if (route.method !== (isReading ? 'GET' : method)) continue
     const params = matchPath(route.path, pathname)
     if (!params) continue
-    const answer = () => route.handle({ server, request, response, url, params })
+    const call = { server, request, response, url, params }
     const isChange = isReading ? route.changesProfile : !route.leavesProfile
-    return isChange ? inHand(server, answer) : answer()
+    return isChange ? answerChange(route, call) : route.handle(call)
   }
   if (isReading && !pathname.startsWith('/api') && tryServeStatic(response, pathname)) return
   sendText(response, 404, 'Not Found')

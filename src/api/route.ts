@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { ServerState } from './serverState.ts'
+import type { Work } from './workInHand.ts'
 
 /** One request as a route gets it. */
 export interface ApiCall {
@@ -19,5 +20,7 @@ export interface Route {
   leavesProfile?: true
   /** It changes what a snapshot holds, though it's only a question. */
   changesProfile?: true
+  /** What its user would call it, where it may take a while. */
+  work?: Work
   handle: (call: ApiCall) => Promise<void> | void
 }

@@ -70,8 +70,8 @@ function newServerState({
     // Only a library that this build may use gets its stamp.
     firstUseComplete: startup.kind === 'ok' ? ensureFirstUseStamped() : isFirstUseComplete(),
     startOvers: 0,
-    restoring: false,
-    changesInHand: 0,
+    replacedBy: null,
+    changesInHand: new Map(),
     restorePauseTimeoutMs,
     editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(

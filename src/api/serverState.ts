@@ -1,8 +1,10 @@
+import type { IncomingMessage } from 'node:http'
 import type { WithIndex } from '../database/withIndex.ts'
 import type { Library } from '../library/library.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import type { TakeRecorder } from '../takes/recorder.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
+import type { Route } from './route.ts'
 
 /** Where a trial has the words edited, and what is typed of them kept, instead of in the usual places. */
 export interface EditedWordPaths {
@@ -17,10 +19,10 @@ export interface ServerState {
   firstUseComplete: boolean
   /** How often the profile was begun anew: what was asked for before must not be done after it. */
   startOvers: number
-  /** A snapshot takes the profile's place. What anybody changed meanwhile would be lost, so all changes are refused. */
-  restoring: boolean
-  /** How many changes are being worked on that somebody asked for. */
-  changesInHand: number
+  /** Another profile takes this one's place. What anybody changed meanwhile would be lost, so all changes are refused. */
+  replacedBy: 'restore' | 'start over' | null
+  /** The changes that are being worked on because somebody asked for them. */
+  readonly changesInHand: Map<IncomingMessage, Route>
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
   readonly editedWords: EditedWordPaths

@@ -30,6 +30,13 @@ async function untilIndexIsFree(waitMs: number) {
   }
 }
 
+/** What the snapshot holds, unless only a newer version could restore it. */
+export function findRestorable(id: string, root = snapshotsRoot()) {
+  const manifest = readManifest(root, id)
+  if (manifest.schemaVersion > CURRENT_SCHEMA_VERSION) throw new SnapshotTooNewError(manifest.schemaVersion)
+  return manifest
+}
+
 /**
  * Makes the profile what it was when the snapshot was saved, and answers the snapshot that undoes this. Nothing is
  * replaced before everything is ready; a failure until then leaves the profile as it is. Nothing else may change it
@@ -39,8 +46,7 @@ export async function restoreSnapshot(
   id: string,
   { root = snapshotsRoot(), now = new Date(), waitMs = IN_USE_WAIT_MS } = {},
 ): Promise<RestoreResult> {
-  const manifest = readManifest(root, id)
-  if (manifest.schemaVersion > CURRENT_SCHEMA_VERSION) throw new SnapshotTooNewError(manifest.schemaVersion)
+  const manifest = findRestorable(id, root)
   const restored = summarize(manifest)
   const unlock = lockRestore()
   if (!unlock) throw new ProfileInUseError()

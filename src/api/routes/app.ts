@@ -60,8 +60,18 @@ export const appRoutes: Route[] = [
     path: '/api/app/update',
     handle: ({ server, response }) => sendJson(response, 200, updateStatus(server)),
   },
-  { method: 'POST', path: '/api/app/update/check', handle: answerFailures(500, checkForUpdate) },
+  {
+    method: 'POST',
+    path: '/api/app/update/check',
+    leavesProfile: true,
+    handle: answerFailures(500, checkForUpdate),
+  },
   { method: 'POST', path: '/api/app/update/install', handle: answerFailures(500, installUpdate) },
   { method: 'POST', path: '/api/app/quit', handle: quit },
-  { method: 'POST', path: '/api/dialog/folder', handle: answerFailures(500, pickFolder) },
+  {
+    method: 'POST',
+    path: '/api/dialog/folder',
+    leavesProfile: true,
+    handle: answerFailures(500, pickFolder),
+  },
 ]

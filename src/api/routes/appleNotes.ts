@@ -20,10 +20,11 @@ async function askForAccess(call: ApiCall) {
 }
 
 export const appleNotesRoutes: Route[] = [
-  { method: 'POST', path: '/api/apple-notes/access', handle: askForAccess },
+  { method: 'POST', path: '/api/apple-notes/access', leavesProfile: true, handle: askForAccess },
   {
     method: 'POST',
     path: '/api/notes/request-access',
+    leavesProfile: true,
     handle: async (call) => sendAccess(call, await requestAppleNotesAccess()),
   },
 ]

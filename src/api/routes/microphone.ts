@@ -13,6 +13,7 @@ export const microphoneRoutes: Route[] = [
   {
     method: 'POST',
     path: '/api/microphone/request',
+    leavesProfile: true,
     handle: async ({ server, response }) => {
       const granted = (await server.hooks.requestMicrophone?.()) ?? false
       sendJson(response, 200, { granted, status: statusOf(server) })

@@ -79,7 +79,12 @@ const exportAll = (server: ServerState) =>
   })
 
 export const notesExportRoutes: Route[] = [
-  { method: 'POST', path: '/api/recordings/:id/export-note', handle: answerNotesFailures(sendToNotes) },
+  {
+    method: 'POST',
+    path: '/api/recordings/:id/export-note',
+    work: 'the export to Apple Notes',
+    handle: answerNotesFailures(sendToNotes),
+  },
   {
     method: 'POST',
     path: '/api/notes/export-lyrics',

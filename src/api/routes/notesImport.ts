@@ -43,7 +43,7 @@ const importStep = answerFailures(500, async ({ server, request, response }) => 
 /** The imported notes may have been tidied away by now. */
 async function readNotes(server: ServerState) {
   // What is read while a snapshot takes the library's place would go with it.
-  if (!server.restoring) await readNotesFirst(server.withIndex)
+  if (!server.replacedBy) await readNotesFirst(server.withIndex)
   server.notesReadAt = performance.now()
 }
 

@@ -55,5 +55,10 @@ const analyzeRecording = answerFailures(500, async ({ server, response, params: 
 
 export const processingRoutes: Route[] = [
   { method: 'POST', path: '/api/recordings/:id/process', handle: processRecording },
-  { method: 'POST', path: '/api/recordings/:id/analyze', handle: analyzeRecording },
+  {
+    method: 'POST',
+    path: '/api/recordings/:id/analyze',
+    work: 'the take being processed',
+    handle: analyzeRecording,
+  },
 ]

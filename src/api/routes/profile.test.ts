@@ -51,6 +51,10 @@ test('a Start over waits for all that works on the library, and leads back to se
   expect(run.control.cancelled).toBe(false)
   watcher.emit('idle')
   await expect.poll(() => run.control.cancelled).toBe(true)
+  const refused = { error: 'Pellucrane is starting over. Try again in a moment.', code: 'busy' }
+  for (const path of [START_OVER, '/api/snapshots/any/restore', '/api/new-note']) {
+    expect(await send('POST', path)).toEqual({ status: 409, body: refused })
+  }
   run.finishOk({ cancelled: true } as AnalyzeRunSummary)
   await grouping
   expect(getTranscript(index, 'verse')).not.toBeNull()
@@ -81,7 +85,7 @@ test('before a Start over all is saved where there is room, and Backups lists it
   const drive = join(WORKBENCH_HOME, 'drive')
   mkdirSync(drive)
   const startOver = async () => {
-    markFirstUseComplete()
+    await send('POST', '/api/first-use/complete')
     withIndex((index) => updateUserTitle(index, 'memo', 'Mine'))
     return send('POST', START_OVER)
   }

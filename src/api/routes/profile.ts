@@ -23,47 +23,46 @@ async function wipeProfile(server: ServerState, snapshotFolderPath: string | nul
   }
 }
 
-/**
- * Back to setup. Whatever works on the library has to end first, or it would write its results into the emptied index.
- * Nothing begins again before setup has ended.
- */
-async function startOver({ server, response }: ApiCall) {
-  const letSliceWait = holdLibrarySlice()
-  const paused = server.hooks.pauseBackgroundWork?.()
-  const goOn = () => {
-    letSliceWait()
-    paused?.resume()
-  }
+const FINISHING = 'Pellucrane is finishing the take in hand. Try Start over again in a moment.'
+
+async function startOverWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | undefined) {
+  const { server, response } = call
+  const refuse = (why: string, code?: string) => sendError(response, 503, why, code)
+  const hasEnded = () => endLibraryWork(call, server.restorePauseTimeoutMs)
   // A sync pass may hang for half an hour, and by then the user has long gone on working.
   const late = setTimeout(server.restorePauseTimeoutMs, false, { ref: false })
-  const isPaused = await Promise.race([Promise.resolve(paused?.whenIdle).then(() => true), late])
-  let hasEnded = isPaused && (await endLibraryWork(server.restorePauseTimeoutMs))
-  let savedIn: string | null = null
-  if (hasEnded) {
-    try {
-      savedIn = await saveWayBack()
-    } catch (error) {
-      goOn()
-      return sendError(response, 503, errorMessage(error), 'no_copy')
-    }
-    // That takes seconds with a large library, and other work may have begun meanwhile.
-    hasEnded = await endLibraryWork(server.restorePauseTimeoutMs)
-  }
-  if (!hasEnded) {
-    goOn()
-    const refusal = 'Pellucrane is finishing the take in hand. Try Start over again in a moment.'
-    return sendError(response, 503, refusal)
-  }
+  const isPaused = await Promise.race([Promise.resolve(whenIdle).then(() => true), late])
+  if (!isPaused || !(await hasEnded())) return refuse(FINISHING)
+  let savedIn: string | null
   try {
-    const report = await wipeProfile(server, savedIn)
-    // A library of a newer version is this one's now.
-    server.startup = checkStartup()
-    server.library.refresh()
-    sendJson(response, 200, { ok: true, ...report, startup: server.startup })
+    savedIn = await saveWayBack()
   } catch (error) {
-    // Where the index couldn't be emptied, all is as it was.
-    if (server.firstUseComplete) goOn()
-    throw error
+    return refuse(errorMessage(error), 'no_copy')
+  }
+  // That takes seconds with a large library, and a sync pass may have begun meanwhile.
+  if (!(await hasEnded())) return refuse(FINISHING)
+  const report = await wipeProfile(server, savedIn)
+  // A library of a newer version is this one's now.
+  server.startup = checkStartup()
+  server.library.refresh()
+  sendJson(response, 200, { ok: true, ...report, startup: server.startup })
+}
+
+/** Back to setup. Whatever works on the library has to end first, or it would write its results into the emptied index. */
+async function startOver(call: ApiCall) {
+  const { server } = call
+  server.replacedBy = 'start over'
+  const letSliceWait = holdLibrarySlice()
+  const paused = server.hooks.pauseBackgroundWork?.()
+  try {
+    await startOverWhenQuiet(call, paused?.whenIdle)
+  } finally {
+    server.replacedBy = null
+    // Unless the library was emptied, all is as it was. Else nothing begins again before setup has ended.
+    if (server.firstUseComplete) {
+      letSliceWait()
+      paused?.resume()
+    }
   }
 }
 

@@ -1,8 +1,7 @@
 import { existsSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
-import { isLyricsExportRunning } from '../../apple-notes/lyricsExport.ts'
 import { NewerLibraryError } from '../../database/open.ts'
-import { ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
+import { findRestorable, ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
 import { SnapshotNotFoundError, SnapshotTooNewError } from '../../profile/snapshotManifest.ts'
 import {
   DEFAULT_SNAPSHOTS_DIR,
@@ -14,15 +13,13 @@ import {
 import { checkStartup } from '../../profile/startupVerdict.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import type { SnapshotList } from '../../shared/snapshots.ts'
-import { awaitContainerSyncIdle, isContainerSyncRunning } from '../../sync/syncCoordinator.ts'
+import { awaitContainerSyncIdle } from '../../sync/syncCoordinator.ts'
 import { getLaunchAgentStatus } from '../../watch/launchAgent.ts'
-import { analyzeRunInProgress } from '../analyzeRunRegistry.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
-import type { ServerState } from '../serverState.ts'
-import { inFlightProcess } from './processing.ts'
+import { type Work, workInHand } from '../workInHand.ts'
 
 const LOOK_AGAIN_MS = 50
 
@@ -37,27 +34,22 @@ function sendSnapshots({ response }: ApiCall) {
   sendJson(response, 200, list)
 }
 
-/** What a restore can't go on beside, as the user knows it. */
-function workInHand({ takes }: ServerState) {
-  if (takes.isAtWork) return 'the take being recorded'
-  if (analyzeRunInProgress()) return 'the Process Library run'
-  if (inFlightProcess.size) return 'the take being processed'
-  if (isLyricsExportRunning()) return 'the export to Apple Notes'
-  return isContainerSyncRunning() ? 'the sync pass' : null
-}
+const isBeingSaved = (work: Work) => work === 'the change being saved'
 
-function refuseWhileBusy({ server, response }: ApiCall) {
-  const work = workInHand(server)
-  if (work) sendError(response, 409, `Wait for ${work} to finish (or cancel it), then restore.`, 'busy')
-  return work !== null
+/** What is only being saved is waited for. */
+function refuseWhileBusy(call: ApiCall) {
+  const work = workInHand(call).find((work) => !isBeingSaved(work))
+  if (!work) return false
+  sendError(call.response, 409, `Wait for ${work} to finish (or cancel it), then restore.`, 'busy')
+  return true
 }
 
 /** It runs in a process of its own, which nobody here can pause. Of another home than the user's it knows nothing. */
 const isWatchedByAgent = () => !process.env.PELLUCRANE_HOME && getLaunchAgentStatus().loaded
 
-/** No more than the restore itself: what was asked for before it must be done first, or half of it would be lost. */
-async function otherChangesEnd(server: ServerState, deadline: number) {
-  while (server.changesInHand > 1) {
+/** What was asked for before a restore must be done first, or half of it would be lost. */
+async function otherChangesEnd(call: ApiCall, deadline: number) {
+  while (workInHand(call).some(isBeingSaved)) {
     if (performance.now() >= deadline) throw new ProfileInUseError()
     await setTimeout(LOOK_AGAIN_MS)
   }
@@ -72,7 +64,7 @@ async function restoreWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | unde
       'The watcher is still finishing a take. Nothing was changed; try the restore again in a minute.'
     return sendError(response, 409, refusal, 'busy')
   }
-  await otherChangesEnd(server, deadline)
+  await otherChangesEnd(call, deadline)
   // All changes are refused meanwhile, and a file that iCloud doesn't deliver holds a pass up for half an hour.
   await Promise.race([awaitContainerSyncIdle(), late])
   if (refuseWhileBusy(call)) return
@@ -101,21 +93,22 @@ const answerRefusals = (handle: Route['handle']) =>
   })
 
 async function restore(call: ApiCall) {
-  const { server, response } = call
+  const { server, response, params } = call
   if (server.startup.kind === 'newer-profile') throw new NewerLibraryError()
   if (refuseWhileBusy(call)) return
   if (isWatchedByAgent()) {
     const refusal = 'The background watcher (LaunchAgent) is using this profile. Stop it, then restore.'
     return sendError(response, 409, refusal, 'watcher_agent')
   }
-  server.restoring = true
+  findRestorable(params.id ?? '')
+  server.replacedBy = 'restore'
   const letSliceWait = holdLibrarySlice()
   let paused: ReturnType<NonNullable<typeof server.hooks.pauseBackgroundWork>>
   try {
     paused = server.hooks.pauseBackgroundWork?.()
     await restoreWhenQuiet(call, paused?.whenIdle)
   } finally {
-    server.restoring = false
+    server.replacedBy = null
     letSliceWait()
     paused?.resume()
   }
