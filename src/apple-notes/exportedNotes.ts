@@ -9,6 +9,8 @@ export interface ExportedNote {
   contentHash: string
   /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
   wordsHash: string | null
+  /** The same for what stands below the title and the facts: another track may have these words one day. */
+  lyricsHash: string | null
   /** What Notes calls the sound that the app attached; empty where it attached none. Any other attachment is the user's. */
   soundName: string
   exportedAt: string
@@ -26,12 +28,13 @@ function prepareTable(index: WritableIndex) {
   )
   addMissingColumns(index, 'lyric_note_exports', {
     words_hash: 'TEXT',
+    lyrics_hash: 'TEXT',
     sound_name: "TEXT NOT NULL DEFAULT ''",
   })
 }
 
 const SELECT_NOTES = `SELECT note_id AS noteId, content_hash AS contentHash, words_hash AS wordsHash,
-  sound_name AS soundName, exported_at AS exportedAt, source_id AS sourceId
+  lyrics_hash AS lyricsHash, sound_name AS soundName, exported_at AS exportedAt, source_id AS sourceId
   FROM lyric_note_exports`
 
 export function listExportedNotes(index: WritableIndex) {
@@ -56,10 +59,39 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
   prepareTable(index)
   index
     .prepare(
-      `INSERT OR REPLACE INTO lyric_note_exports (source_id, note_id, content_hash, words_hash, sound_name, exported_at)
-       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @soundName, @exportedAt)`,
+      `INSERT OR REPLACE INTO lyric_note_exports
+         (source_id, note_id, content_hash, words_hash, lyrics_hash, sound_name, exported_at)
+       VALUES (@sourceId, @noteId, @contentHash, @wordsHash, @lyricsHash, @soundName, @exportedAt)`,
     )
     .run({ sourceId, ...note })
+}
+
+/**
+ * Hands the note of a track that is gone to a new one with the same words, or they would stand in Notes twice. One with sound
+ * stays: it may be the last there is of it.
+ */
+export function inheritExportedNote(
+  index: WritableIndex,
+  sourceId: string,
+  lyricsHash: string,
+  ids: ReadonlySet<string>,
+) {
+  prepareTable(index)
+  const left = index
+    .prepare<[string], ExportedNote & { sourceId: string }>(
+      `${SELECT_NOTES} WHERE lyrics_hash = ? AND sound_name = '' AND source_id NOT IN (
+         SELECT source_id FROM transcripts
+         WHERE source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')
+         UNION SELECT 'note:' || note_id FROM apple_notes
+       )`,
+    )
+    .all(lyricsHash)
+    .find(({ noteId }) => ids.has(noteId))
+  if (!left) return null
+  index
+    .prepare('UPDATE lyric_note_exports SET source_id = ? WHERE source_id = ?')
+    .run(sourceId, left.sourceId)
+  return left
 }
 
 /** The notes of tracks that have lost their words are the user's now: what was typed may be nowhere else any more. */

@@ -77,6 +77,10 @@ export function buildNoteHtml(recording: NoteRecording, transcript: NoteTranscri
   return { title, html: lines.filter(Boolean).join('\n') }
 }
 
+/** A note without its title and its facts. */
+export const belowHeading = (html: string) =>
+  html.replace(/^<h1>.*<\/h1>(\n<div><i>.*<\/i><\/div><br\/>)?/, '')
+
 /** The note of a memo at work: its title and its words. */
 export function buildPlainNoteHtml(
   recording: NoteRecording,

@@ -7,12 +7,13 @@ import {
   type ExportedNote,
   getExportedNote,
   getExportedSound,
+  inheritExportedNote,
   listExportedNoteIds,
   setExportedNote,
   setExportedSound,
 } from './exportedNotes.ts'
 import { htmlToPlainText } from './noteText.ts'
-import type { NoteHtml } from './trackNoteHtml.ts'
+import { belowHeading, type NoteHtml } from './trackNoteHtml.ts'
 import { appleNotesWriter } from './writer.ts'
 
 /** One note to write, for a track or for a working version. */
@@ -52,6 +53,7 @@ export const noteContentHash = (html: string) => sha256(html)
 /** Notes has its own ways with blanks, and puts a sign into the text for everything that is attached. */
 const withoutBlanks = (text: string) => text.normalize().replace(/[\s\ufffc]+/g, '')
 const wordsHash = (text: string) => sha256(withoutBlanks(text))
+const lyricsHashOf = (html: string) => wordsHash(htmlToPlainText(belowHeading(html)))
 
 export async function listExportFolder(): Promise<FolderListing> {
   const askedAt = new Date().toISOString()
@@ -100,15 +102,17 @@ async function findUnanswered(
 async function findNote(
   withIndex: WithIndex,
   { ids, askedAt }: FolderListing,
-  { sourceId, adoptNoteId = '' }: LyricNoteItem,
+  { sourceId, html, adoptNoteId = '' }: LyricNoteItem,
 ): Promise<ExportedNote | null> {
   const stored = withIndex((index) => getExportedNote(index, sourceId))
   if (stored?.noteId === '') return findUnanswered(withIndex, ids, sourceId, stored)
   // Written since the folder was listed, a note is there all the same.
   if (stored) return ids.has(stored.noteId) || stored.exportedAt > askedAt ? stored : null
-  return ids.has(adoptNoteId)
-    ? { noteId: adoptNoteId, contentHash: '', wordsHash: null, soundName: '', exportedAt: '' }
-    : null
+  if (ids.has(adoptNoteId)) {
+    const unknown = { contentHash: '', wordsHash: null, lyricsHash: null, soundName: '', exportedAt: '' }
+    return { noteId: adoptNoteId, ...unknown }
+  }
+  return withIndex((index) => inheritExportedNote(index, sourceId, lyricsHashOf(html), ids))
 }
 
 /**
@@ -135,6 +139,7 @@ export const writeNoteForSource = (
           noteId,
           contentHash,
           wordsHash: words,
+          lyricsHash: lyricsHashOf(html),
           soundName: '',
           exportedAt,
         }),

@@ -16,6 +16,7 @@ import { withIndex } from '../../database/withIndex.ts'
 import { markFirstUseComplete } from '../../profile/firstUse.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { LyricsExportStatus } from '../../shared/notesExport.ts'
+import type { ImportResult } from '../../shared/notesImport.ts'
 import type { SnapshotSummary } from '../../shared/snapshots.ts'
 
 interface HeldNote {
@@ -35,12 +36,15 @@ const ownAnd = (...notes: object[]) => {
   return [{ name: 'iCloud', folders }]
 }
 
-/** A library of sung takes. Notes holds one of the user's own with the same words, which stays as it is. */
+/**
+ * A library of sung takes, or the home's own without any. Notes holds one of the user's own with the same words, which stays
+ * as it is.
+ */
 async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) {
   const sound = join(notes.state, 'take.m4a')
   await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', sound])
   const recordings = titles.map((title) => recordingOf(title, { title, resolvedBackupPath: sound }))
-  const { send } = await startTestServer({ recordings })
+  const { send } = await startTestServer(recordings.length ? { recordings } : {})
   const index = openServerIndex()
   for (const title of titles) storeSungTake(index, title, ['Low tide'])
   const held = (asIs = own): HeldNote[] => {
@@ -279,6 +283,39 @@ test('after a Start over, the words that the user had typed stay in Notes beside
   expect(await exportAll()).toMatchObject({ created: 1, updated: 0, unchanged: 1 })
   expect(held().some(({ body }) => body.includes('High tide'))).toBe(true)
   expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged' } })
+})
+
+test.each(['undone', 'lost in a restore'])(
+  'a song whose import was %s has one note, also when it is imported again',
+  async (how) => {
+    const { send, index, held, exportAll } = await startSung(useNotes(OWN_ALONE), [])
+    index.close()
+    writeSettings({ appleNotesSyncEnabled: true })
+    await send('POST', '/api/apple-notes/sync')
+    const { body } = await send('POST', '/api/snapshots')
+    const importOwn = async () =>
+      (await send('POST', '/api/notes-import/import', { noteIds: ['own'] })).body as ImportResult
+    const { batchId, imported } = await importOwn()
+    await send('PUT', `/api/recordings/${imported[0]}/title`, { title: 'Harbour' })
+    expect(await exportAll()).toMatchObject({ created: 1 })
+    const goBack =
+      how === 'undone'
+        ? send('POST', `/api/notes-import/batches/${batchId}/undo`, { removeChanged: true })
+        : send('POST', `/api/snapshots/${(body as { snapshot: SnapshotSummary }).snapshot.id}/restore`)
+    expect(await goBack).toMatchObject({ status: 200 })
+    await importOwn()
+    expect(await exportAll()).toMatchObject({ total: 1, created: 0, failed: 0 })
+    expect(held()).toHaveLength(1)
+  },
+)
+
+test('the note of a deleted take stays as it is when another has the same words, since it holds the sound', async () => {
+  const { index, held, sendNote } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Pier'])
+  await sendNote('Quay')
+  const [sent] = held()
+  setRecordingState(index, 'Quay', 'deleted')
+  expect(await sendNote('Pier')).toMatchObject({ body: { outcome: 'created' } })
+  expect(held()).toMatchObject([{ name: 'Pier' }, sent ?? {}])
 })
 
 test('what has no words is not sent, and a refusal is told before anything is written', async () => {
