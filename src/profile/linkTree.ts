@@ -47,7 +47,7 @@ async function countFile(from: string, to: string, counts: SnapshotTreeCounts) {
 export async function linkTree(
   from: string,
   to: string,
-  { counts = noFiles(), leaveOut = new Set<string>() } = {},
+  { counts = noFiles(), leaveOut = new Set() as ReadonlySet<string> } = {},
 ): Promise<SnapshotTreeCounts> {
   await mkdir(to, { recursive: true })
   const take = async (entry: Dirent) => {

@@ -4,8 +4,7 @@ import { dirname, join } from 'node:path'
 import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
 import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
-import { listSnippets } from '../database/snippets.ts'
-import { listTakes } from '../database/takes.ts'
+import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { type WithIndex, withIndex, withIndexAt } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
@@ -17,13 +16,13 @@ import {
   WORKBENCH_INDEX_DB_PATH,
   WORKBENCH_TAKES_DIR,
 } from '../filesystem/paths.ts'
+import { discardFolder } from '../filesystem/tempFolder.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switches.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { isTakeId } from '../shared/sourceIds.ts'
-import { sidecarFileName, sourceIdFromSnippetFile } from '../snippets/files.ts'
-import { sourceIdFromTakeFile, takeSidecarName } from '../takes/files.ts'
+import { sourceIdFromTakeFile } from '../takes/files.ts'
+import { filesOf, keptTracks, tracksIn } from './keptTracks.ts'
 import { linkTree } from './linkTree.ts'
 import {
   INDEX_NAME,
@@ -60,28 +59,33 @@ function keepExportedNotes(withNextIndex: WithIndex) {
   }
 }
 
-/** Brings the index up to this version, and has it win over what the other devices were told since. */
-async function prepareIndex(snapshot: string, absent: SnapshotManifest['absent']) {
+/**
+ * Brings the index up to this version, has it win over what the other devices were told since, and leaves in it what was made
+ * in the app since.
+ */
+async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifest) {
   const path = nextPath(INDEX_NAME)
+  const isThere = !absent.includes(INDEX_NAME)
   await mkdir(dirname(path), { recursive: true })
-  if (absent.includes(INDEX_NAME)) {
-    return { republished: 0, snippets: new Set<string>(), takes: new Set<string>() }
-  }
-  await copyToDisk(join(snapshot, INDEX_NAME), path)
+  if (isThere) await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
-  const republished = republishRestored(
-    withNextIndex,
-    readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH),
-    readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME)),
-  )
+  const known = withNextIndex(listKnownSourceIds)
+  // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
+  const isKept = keptTracks(isThere && takes ? tracksIn(snapshot) : known, known)
+  const view = readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  const republished = isThere
+    ? republishRestored(
+        withNextIndex,
+        new Map([...view].filter(([sourceId]) => !isKept(sourceId))),
+        readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME)),
+      )
+    : 0
+  withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
   keepExportedNotes(withNextIndex)
-  const known = withNextIndex((index) => ({
-    snippets: new Set(listSnippets(index).keys()),
-    takes: new Set(listTakes(index).keys()),
-  }))
-  // Its file alone goes over to the profile.
-  foldLogIn(path)
-  return { republished, ...known }
+  // Its file alone goes over to the profile, and only if there is anything in it.
+  if (isThere || withNextIndex(listKnownSourceIds).size) foldLogIn(path)
+  else discardFolder(dirname(path))
+  return republished
 }
 
 /** The snapshots stay where the app looks for them now, and what isn't sent to anybody now isn't sent after it either. */
@@ -99,62 +103,36 @@ async function prepareSettings(saved: string) {
   if (settings || Object.keys(next).length > 0) replaceJsonFile(nextPath(SETTINGS_NAME), next)
 }
 
-async function prepareTree(from: string, name: string, leaveOut = new Set<string>()) {
-  if (existsSync(from)) await linkTree(from, nextPath(name), { leaveOut })
-}
-
-/**
- * Snapshots of earlier versions hold no clips, or no takes either. The present ones stay, but for those that the restored
- * index doesn't know: they would show up in a library that has no record of them.
- */
-async function keepKnown(
-  name: 'snippets' | 'takes',
-  known: ReadonlySet<string>,
-  idOf: (name: string) => string | null,
-  sidecarOf: (id: string) => string,
+/** What was put there since stays. Of a track that the snapshot holds, it's the snapshot's files that count. */
+async function prepareTree(
+  snapshot: string,
+  name: keyof typeof PROFILE_TREES,
+  leaveOut: ReadonlySet<string>,
 ) {
-  const folder = PROFILE_TREES[name]
-  const unknown = (namesIn(folder) ?? []).flatMap((file) => {
-    const id = idOf(file)
-    return id === null || known.has(id) ? [] : [file, sidecarOf(id)]
-  })
-  await prepareTree(folder, name, new Set(unknown))
-}
-
-/** New recordings have no row among the takes. */
-function takeIdOf(name: string) {
-  const id = sourceIdFromTakeFile(name)
-  return id && isTakeId(id) ? id : null
+  const [here, saved] = [PROFILE_TREES[name], join(snapshot, name)]
+  if (existsSync(here)) await linkTree(here, nextPath(name), { leaveOut })
+  if (existsSync(saved)) await linkTree(saved, nextPath(name))
 }
 
 /** No snapshot holds a take that is still to be saved after a crash. */
 async function keepUnsavedTakes() {
   const next = nextPath('takes')
   for (const name of namesIn(WORKBENCH_TAKES_DIR) ?? []) {
-    const id = sourceIdFromTakeFile(name, true)
-    if (!id) continue
-    await mkdir(next, { recursive: true })
-    await linkOrCopy(join(WORKBENCH_TAKES_DIR, name), join(next, name))
-    const sidecar = takeSidecarName(id)
-    const [from, to] = [join(WORKBENCH_TAKES_DIR, sidecar), join(next, sidecar)]
-    if (existsSync(from) && !existsSync(to)) await copyToDisk(from, to)
+    if (sourceIdFromTakeFile(name, true)) await linkOrCopy(join(WORKBENCH_TAKES_DIR, name), join(next, name))
   }
 }
 
 /** Makes the whole profile ready beside the present one. Answers how many ops will tell the other devices of it. */
-export async function prepareProfile(snapshot: string, { absent, snippets, takes }: SnapshotManifest) {
+export async function prepareProfile(snapshot: string, manifest: SnapshotManifest) {
   dropNextProfile()
-  const known = await prepareIndex(snapshot, absent)
+  const republished = await prepareIndex(snapshot, manifest)
   for (const [name] of profileFiles) {
     const saved = join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)
     else if (existsSync(saved)) await copyToDisk(saved, nextPath(name))
   }
-  await prepareTree(join(snapshot, 'audio'), 'audio')
-  if (snippets) await prepareTree(join(snapshot, 'snippets'), 'snippets')
-  else await keepKnown('snippets', known.snippets, sourceIdFromSnippetFile, sidecarFileName)
-  if (takes) await prepareTree(join(snapshot, 'takes'), 'takes')
-  else await keepKnown('takes', known.takes, takeIdOf, takeSidecarName)
+  const held = filesOf(tracksIn(snapshot))
+  for (const name of ['audio', 'snippets', 'takes'] as const) await prepareTree(snapshot, name, held)
   await keepUnsavedTakes()
-  return known.republished
+  return republished
 }

@@ -5,8 +5,6 @@ import { leftAtChanges } from '../../test/leftAtChanges.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
-import { insertSnippet } from '../database/snippets.ts'
-import { registerTake } from '../database/takes.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
@@ -79,6 +77,9 @@ function makeFriday() {
   })
 }
 
+/** Made in the app by then, and in no snapshot of Tuesday. */
+const MADE_SINCE = { 'snippets/snip-1.m4a': 'clip', 'takes/take-3.m4a': 'three' }
+
 test('wherever a restore is killed, the next start has the old profile or the restored one, and can go back', async () => {
   makeTuesday()
   const tuesday = profile()
@@ -87,7 +88,8 @@ test('wherever a restore is killed, the next start has the old profile or the re
   const friday = profile()
 
   const left = await leftAtChanges(WORKBENCH_HOME, () => restoreSnapshot(id))
-  expect(profile()).toEqual(tuesday)
+  const restored = { ...tuesday, ...MADE_SINCE }
+  expect(profile()).toEqual(restored)
   const outcomes: string[] = []
   for (const home of left) {
     removeFolder(WORKBENCH_HOME)
@@ -95,14 +97,14 @@ test('wherever a restore is killed, the next start has the old profile or the re
     resetSettingsCache()
     finishRestore()
     const now = profile()
-    expect([tuesday, friday]).toContainEqual(now)
+    expect([restored, friday]).toContainEqual(now)
     expect(existsSync(WORKBENCH_RESTORE_DIR)).toBe(false)
     outcomes.push(now.title)
   }
   expect(outcomes.join(' ')).toMatch(/^(Friday ){20,}(Tuesday ?){10,}$/)
   const before = listSnapshots().find(({ reason }) => reason === 'before-restore')
   await restoreSnapshot(before?.id ?? '')
-  expect(profile()).toEqual(friday)
+  expect(profile()).toEqual({ ...friday, 'takes/take-2.m4a': 'two' })
 })
 
 test('what no snapshot holds stays: a take that a crash left unsaved, and where the snapshots are', async () => {
@@ -120,6 +122,7 @@ test('what no snapshot holds stays: a take that a crash left unsaved, and where 
   expect(readdirSync(join(WORKBENCH_HOME, 'takes')).sort()).toEqual([
     '.take-0a.part.wav',
     'take-0a.meta.json',
+    'take-0b.m4a',
   ])
   expect(readSettings()).toEqual({ snapshotFolderPath: folder })
 
@@ -168,12 +171,12 @@ test.each([
   await expect(saveSnapshot()).rejects.toThrow(/database/)
 
   const { before } = await restoreSnapshot(id)
-  expect(profile()).toEqual(tuesday)
+  expect(profile()).toEqual({ ...tuesday, ...MADE_SINCE })
   expect(before.isIndexDamaged).toBe(true)
   expect(readFileSync(join(DEFAULT_SNAPSHOTS_DIR, before.id, 'damaged/index.sqlite'))).toEqual(damaged)
   expect(await pruneAutomaticSnapshots(DEFAULT_SNAPSHOTS_DIR, 0)).toEqual([])
   await restoreSnapshot(before.id)
-  expect(profile()).toEqual({ title: undefined, ...friday })
+  expect(profile()).toEqual({ title: undefined, ...friday, 'takes/take-2.m4a': 'two' })
 })
 
 test('no to reports, said since, stays no', async () => {
@@ -200,7 +203,7 @@ test('a snapshot that is being restored is not cleared away for the day’s new 
   const saved = takeAutomaticSnapshotIfDue()
   await restoreSnapshot(id)
   await saved
-  expect(profile()).toEqual(tuesday)
+  expect(profile()).toEqual({ ...tuesday, ...MADE_SINCE })
 })
 
 test('a restore waits until nobody has the index open, but not for ever', async () => {
@@ -219,34 +222,26 @@ test('a restore waits until nobody has the index open, but not for ever', async 
   expect(profile().title).toBe('Saturday')
 })
 
-test('snapshots from before clips and takes were kept leave those alone that they know', async () => {
-  withIndex((index) => {
-    insertSnippet(index, {
-      sourceId: 'snip:1',
-      parentSourceId: 'memo',
-      parentTitle: null,
-      parentRecordedAt: null,
-      startSeconds: 0,
-      endSeconds: 1,
-    })
-    registerTake(index, { sourceId: 'take:1', recordedFromSourceId: 'memo', recordedAt: '2026-01-01' })
-  })
-  const kept = {
-    'snippets/snip-1.m4a': '',
-    'takes/take-1.m4a': '',
-    'takes/rec-1.m4a': '',
-    'takes/note-1.meta.json': '{}',
-  }
-  put(kept)
+test('snapshots from before clips and takes were kept leave them alone', async () => {
+  withIndex((index) => updateUserTitle(index, 'take:1', 'Tuesday'))
+  put({ 'snippets/snip-1.m4a': '', 'takes/take-1.m4a': '' })
   const { id } = await saveSnapshot()
-  const manifest = join(DEFAULT_SNAPSHOTS_DIR, id, 'manifest.json')
-  const { snippets, takes, ...oldest } = readJsonFile(manifest) as Record<string, unknown>
-  writeJsonFile(manifest, { ...oldest, format: 1 })
-  put({ 'snippets/snip-2.m4a': '', 'snippets/snip-2.meta.json': '{}', 'takes/rec-2.m4a': '' })
-  put({ 'takes/take-2.m4a': '', 'takes/take-2.meta.json': '{}' })
-  await restoreSnapshot(id)
+  const folder = join(DEFAULT_SNAPSHOTS_DIR, id)
+  const { snippets, takes, ...oldest } = readJsonFile(join(folder, 'manifest.json')) as Record<
+    string,
+    unknown
+  >
+  writeJsonFile(join(folder, 'manifest.json'), { ...oldest, format: 1 })
+  for (const name of ['snippets', 'takes']) removeFolder(join(folder, name))
+  withIndex((index) => {
+    for (const sourceId of ['take:1', 'take:2']) updateUserTitle(index, sourceId, 'Friday')
+  })
+  put({ 'snippets/snip-2.m4a': '', 'takes/take-2.m4a': '', 'takes/take-2.meta.json': '{}' })
   const { title: _, ...files } = profile()
-  expect(files).toEqual({ ...kept, 'takes/rec-2.m4a': '' })
+  await restoreSnapshot(id)
+  expect(profile()).toEqual({ title: undefined, ...files })
+  const titleOf = (id: string) => withIndex((index) => getTitleSuggestion(index, id)?.suggestedTitle)
+  expect(['take:1', 'take:2'].map(titleOf)).toEqual(['Tuesday', 'Friday'])
 })
 
 test('an index of an earlier version is brought up to date', async () => {

@@ -89,11 +89,11 @@ function parentsFirst<T extends { sourceId: string; parentSourceId: string }>(ta
 }
 
 /**
- * What the user called a take that had joined already: an older index that was put back doesn't know, and its sidecar alone
- * still does.
+ * What the user called a take that had joined already, where that isn't what its family did. An older index that was put back
+ * knows neither, or has given its number to another take.
  */
-const nameGivenBefore = ({ title, takeNumber }: Pick<JoiningTake, 'title' | 'takeNumber'>) =>
-  takeNumber === null || title?.endsWith(takeName(null, takeNumber)) ? null : title
+const nameGivenBefore = ({ takeNumber }: Pick<JoiningTake, 'takeNumber'>, name: string | null) =>
+  takeNumber === null || name?.endsWith(takeName(null, takeNumber)) ? null : name
 
 /** All at once: a take with a number but no name from its family would never follow the family's title. */
 function joinFamily(
@@ -113,8 +113,10 @@ function joinFamily(
     // A take is listed before it joins, so the user may have named it already.
     const stored = getTitleSuggestion(index, sourceId)
     const givenName = stored?.userEdited ? resolveSuggestedTitle(stored) : null
-    const ownName = givenName ?? nameGivenBefore(take)
-    if (givenName === null) updateUserTitle(index, sourceId, ownName ?? familyName, familyName)
+    const ownName = take.takeNumber === null ? givenName : nameGivenBefore(take, givenName ?? take.title)
+    if (ownName === null || ownName !== givenName) {
+      updateUserTitle(index, sourceId, ownName ?? familyName, familyName)
+    }
     setTakeFamilyName(index, sourceId, familyName, registered.familyTitle)
     changeTakeSidecar(takesFolder, sourceId, { title: ownName ?? familyName, takeNumber })
     return { ...registered, familyName }

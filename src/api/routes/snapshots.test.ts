@@ -1,5 +1,5 @@
 import { EventEmitter, once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, rmdirSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -105,12 +105,11 @@ test('a folder of the user’s that is away is told from one without snapshots',
   expect((await send('GET', '/api/snapshots')).body).toEqual({ ...list, isFolderMissing: true })
 })
 
-test('what was recorded, renamed, sorted and deleted since is undone, and is whole in the snapshot that undoes that', async () => {
+test('what was renamed, sorted and deleted since is undone, what was recorded stays, and the snapshot that undoes that is whole', async () => {
   const { send, ask } = await startTestServer()
-  const record = async (name: string) => {
-    const { id } = (await send('POST', '/api/new-recording', { sampleRate: 48_000, channels: 1 })).body as {
-      id: string
-    }
+  const idOf = ({ body }: { body: unknown }) => (body as { id: string }).id
+  const record = async (name: string, fromNote?: string) => {
+    const id = idOf(await send('POST', '/api/new-recording', { sampleRate: 48_000, channels: 1, fromNote }))
     const samples = Float32Array.from({ length: 24_000 }, (_, at) => Math.sin(at / 40))
     await ask(`/api/takes/${id}/audio?offset=0`, { method: 'POST', body: samples })
     await send('POST', `/api/takes/${id}/finish`)
@@ -126,19 +125,21 @@ test('what was recorded, renamed, sorted and deleted since is undone, and is who
   }
   const ids = [await record('One'), await record('Two'), await record('Three')]
   const tuesday = await library()
+  const typed = idOf(await send('POST', '/api/new-note', { segments: [{ t: 0, text: 'Harbour' }] }))
   const { snapshot } = (await send('POST', '/api/snapshots')).body as { snapshot: SnapshotSummary }
 
   await send('PUT', `/api/recordings/${ids[0]}/title`, { title: 'Renamed' })
   await send('PUT', '/api/recordings/labels', { items: [{ id: ids[1], tags: ['demo'] }] })
-  rmSync(join(WORKBENCH_TAKES_DIR, takeAudioFileName(ids[2] ?? '')))
-  await record('Four')
+  await send('POST', `/api/recordings/${ids[2]}/delete`)
+  // It takes the typed track over, which is in the snapshot.
+  await record('Four', typed)
   const friday = await library()
-  expect(friday).not.toEqual(tuesday)
+  const four = friday.filter(([title]) => title === 'Four')
 
   const restore = async (id: string) =>
     (await send('POST', `/api/snapshots/${id}/restore`)).body as RestoreResult
   const { before } = await restore(snapshot.id)
-  expect(await library()).toEqual(tuesday)
+  expect(await library()).toEqual([...four, ...tuesday])
   await restore(before.id)
   expect(await library()).toEqual(friday)
 })

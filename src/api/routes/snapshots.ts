@@ -19,6 +19,7 @@ import { answerFailures } from '../answerFailures.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
+import { takeInSavedTakes } from '../savedTakes.ts'
 import { type Work, workInHand } from '../workInHand.ts'
 
 const LOOK_AGAIN_MS = 50
@@ -71,7 +72,8 @@ async function restoreWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | unde
   const result = await restoreSnapshot(params.id ?? '')
   // A library that couldn't be opened may be a whole one again.
   server.startup = checkStartup()
-  server.library.refresh()
+  // Takes that the snapshot doesn't know have stayed.
+  await takeInSavedTakes(server)
   sendJson(response, 200, result)
 }
 

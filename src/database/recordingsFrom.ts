@@ -1,0 +1,94 @@
+import { existsSync } from 'node:fs'
+import type { Database } from 'better-sqlite3'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
+import type { ReadableIndex } from './access.ts'
+import { isDamage } from './indexFiles.ts'
+import { PER_RECORDING_TABLES } from './resetFirstUse.ts'
+import { withTransaction } from './transaction.ts'
+
+/** With what outlives a fresh start, but for the names that deleted recordings have in Voice Memos. */
+const TABLES = [
+  ...PER_RECORDING_TABLES,
+  'stem_analysis',
+  'processing_requests',
+  'routing_deliveries',
+  'sync_announced',
+  'sync_supplied_audio',
+  'sync_outbox',
+]
+
+/** The recordings that the index says anything of. */
+export const listKnownSourceIds = (index: ReadableIndex) =>
+  new Set(
+    index
+      .prepare<[], string>(
+        PER_RECORDING_TABLES.map((table) => `SELECT source_id FROM ${table}`).join(' UNION '),
+      )
+      .pluck()
+      .all(),
+  )
+
+/** An index that was never upgraded may lack some columns. Numbers of rows are each index's own. */
+const sharedColumns = (index: ReadableIndex, table: string) =>
+  index
+    .prepare<[string, string], string>(
+      `SELECT name FROM pragma_table_info(?, 'main') WHERE name <> 'id'
+       INTERSECT SELECT name FROM pragma_table_info(?, 'other')`,
+    )
+    .pluck()
+    .all(table, table)
+    .join(', ')
+
+function copyRows(
+  index: Database,
+  table: string,
+  condition: string,
+  conflict: 'IGNORE' | 'REPLACE' = 'IGNORE',
+) {
+  const columns = sharedColumns(index, table)
+  if (!columns) return
+  index.exec(
+    `INSERT OR ${conflict} INTO main.${table} (${columns}) SELECT ${columns} FROM other.${table} WHERE ${condition}`,
+  )
+}
+
+/** A note that has a track here keeps it: it would be offered for import again if that counted as taken back there. */
+function copyNoteImports(index: Database) {
+  const withTrack = `SELECT note_id FROM main.note_imports WHERE state <> 'removed' AND source_id NOT IN
+    (SELECT source_id FROM main.recording_state WHERE state = 'deleted')`
+  copyRows(index, 'note_imports', `is_meant(source_id) AND note_id NOT IN (${withTrack})`, 'REPLACE')
+  copyRows(index, 'note_import_batches', 'batch_id IN (SELECT batch_id FROM main.note_imports)')
+}
+
+function unlessDamaged(work: () => void) {
+  try {
+    work()
+  } catch (error) {
+    if (!isDamage(error)) throw error
+    logger.warn('index.damaged_part_left_out', { message: errorMessage(error) })
+  }
+}
+
+/**
+ * Makes this index say of some recordings what another one does, as far as that can still be read. A take whose number
+ * another has here stays without a family, and joins it anew.
+ */
+export function bringRecordingsFrom(
+  index: Database,
+  otherPath: string,
+  isMeant: (sourceId: string) => boolean,
+) {
+  index.function('is_meant', (sourceId) => Number(isMeant(String(sourceId))))
+  withTransaction(index, () => {
+    for (const table of [...TABLES, 'note_imports'])
+      index.exec(`DELETE FROM ${table} WHERE is_meant(source_id)`)
+  })
+  if (!existsSync(otherPath)) return
+  unlessDamaged(() => {
+    index.prepare('ATTACH ? AS other').run(otherPath)
+    // Not in one transaction: once a table turned out damaged, SQLite would read nothing more of that index in it.
+    for (const table of TABLES) unlessDamaged(() => copyRows(index, table, 'is_meant(source_id)'))
+    unlessDamaged(() => copyNoteImports(index))
+  })
+}

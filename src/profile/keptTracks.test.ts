@@ -1,0 +1,158 @@
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import type { Database } from 'better-sqlite3'
+import { beforeEach, expect, test } from 'vitest'
+import { fillEveryColumn, tablesOf } from '../../test/oldIndex.ts'
+import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
+import { newMergedRecording } from '../container/merged.ts'
+import { columnsOf } from '../database/columns.ts'
+import { listNoteImportBatches, listNoteImportStates, storeNoteImport } from '../database/noteImports.ts'
+import { withoutOutboxEmission } from '../database/outbox.ts'
+import { getRecordingState, setRecordingState } from '../database/recordingState.ts'
+import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { withIndex } from '../database/withIndex.ts'
+import {
+  CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  WORKBENCH_HOME,
+  WORKBENCH_INDEX_DB_PATH,
+} from '../filesystem/paths.ts'
+import { removeFolder } from '../filesystem/tempFolder.ts'
+import { joinFamilies } from '../takes/families.ts'
+import { writeTakeSidecar } from '../takes/sidecar.ts'
+import { restoreSnapshot } from './restore.ts'
+import { saveSnapshot } from './snapshots.ts'
+
+const TAKES = join(WORKBENCH_HOME, 'takes')
+
+beforeEach(() => {
+  removeFolder(WORKBENCH_HOME)
+  mkdirSync(TAKES, { recursive: true })
+})
+
+const titlesOf = (...ids: string[]) =>
+  withIndex((index) => ids.map((id) => getTitleSuggestion(index, id)?.suggestedTitle))
+
+const call = (title: string, ...ids: string[]) =>
+  withoutOutboxEmission(() =>
+    withIndex((index) => {
+      for (const id of ids) updateUserTitle(index, id, title)
+    }),
+  )
+
+/** What belongs to groups, to the phone's recordings, to names in Voice Memos and to benchmarks goes back with those. */
+const NOT_A_TRACKS_OWN = ['deleted_names', 'phone_transcriptions', 'song_group_members', 'title_inference']
+
+const tracksTables = (index: Database) =>
+  tablesOf(index).filter(
+    (table) =>
+      !NOT_A_TRACKS_OWN.includes(table) && columnsOf(index, table).some(({ name }) => name === 'source_id'),
+  )
+
+/** All that the index says of a track, apart from where it stands there. */
+const allOf = (sourceId: string) =>
+  withIndex((index) =>
+    tracksTables(index).map((table) => {
+      const rows = index.prepare<[string], object>(`SELECT * FROM ${table} WHERE source_id = ?`).all(sourceId)
+      return [table, rows.map((row) => ({ ...row, id: null }))]
+    }),
+  )
+
+test('a take that was recorded since keeps all it has, here and on the phone, and the others go back', async () => {
+  call('Tuesday', 'memo', 'take:1')
+  writeFileSync(join(TAKES, 'take-1.m4a'), '')
+  const { id } = await saveSnapshot()
+  call('Friday', 'memo', 'take:1')
+  writeFileSync(join(TAKES, 'take-2.m4a'), '')
+  withIndex((index) => {
+    index.pragma('foreign_keys = OFF')
+    fillEveryColumn(index)
+    for (const table of tracksTables(index)) {
+      index.exec(`UPDATE ${table} SET source_id = 'take:2' WHERE source_id = 'source_id'`)
+    }
+    // Its sound is in the Trash.
+    setRecordingState(index, 'take:3', 'deleted')
+  })
+  const stamp = { timestampMs: 1, deviceId: 'mac:1', seq: 1 }
+  const merged = [
+    { ...newMergedRecording('take:2'), note: { value: 'In D', stamp, rank: 0 as const } },
+    { ...newMergedRecording('take:3'), state: { value: 'deleted', stamp, rank: 0 as const } },
+  ].map((record) => ({ ...record, hasCreated: true }))
+  const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
+  writeLibrarySnapshot(
+    CONTAINER_LIBRARY_SNAPSHOT_PATH,
+    buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged }),
+  )
+  const before = ['take:2', 'take:3'].map(allOf)
+
+  await restoreSnapshot(id)
+  expect(['take:2', 'take:3'].map(allOf)).toEqual(before)
+  expect(titlesOf('memo', 'take:1')).toEqual(['Tuesday', 'Tuesday'])
+  expect(withIndex((index) => listNoteImportBatches(index, 1))).toMatchObject([{ live: 1 }])
+})
+
+test('a take that the snapshot knows as deleted, but whose sound is here again, stays in the library', async () => {
+  call('Tuesday', 'take:1')
+  withIndex((index) => setRecordingState(index, 'take:1', 'deleted'))
+  const { id } = await saveSnapshot()
+  withIndex((index) => index.exec('DELETE FROM recording_state'))
+  call('Friday', 'take:1')
+  writeFileSync(join(TAKES, 'take-1.m4a'), '')
+  await restoreSnapshot(id)
+  expect(withIndex((index) => getRecordingState(index, 'take:1'))).toBe('active')
+  expect(titlesOf('take:1')).toEqual(['Friday'])
+})
+
+test('a take whose number the snapshot gave to another gets a new one, and a name to match', async () => {
+  const record = async (sourceId: string) => {
+    const take = { parentSourceId: 'memo', recordedAt: '2026-01-01', inputName: null }
+    writeTakeSidecar(TAKES, sourceId, { ...take, sampleRate: 48_000, channels: 1, durationSeconds: 1 })
+    writeFileSync(join(TAKES, `${sourceId.replace(':', '-')}.m4a`), '')
+    await withIndex((index) => joinFamilies(index, TAKES, async () => 'Harbour'))
+  }
+  await record('take:1')
+  const { id } = await saveSnapshot()
+  // As after going back to an even older snapshot, which knew no take.
+  withIndex((index) => index.exec('DELETE FROM takes'))
+  removeFolder(TAKES)
+  mkdirSync(TAKES)
+  await record('take:2')
+  expect(titlesOf('take:2')).toEqual(['Harbour — Take 2'])
+
+  await restoreSnapshot(id)
+  await withIndex((index) => joinFamilies(index, TAKES, async () => 'Harbour'))
+  expect(titlesOf('take:1', 'take:2')).toEqual(['Harbour — Take 2', 'Harbour — Take 3'])
+})
+
+test('a note that was imported since is not offered again, nor one that the snapshot has a track of', async () => {
+  const remember = (noteId: string, sourceId: string, state: 'live' | 'removed') =>
+    withIndex((index) => {
+      const imported = { importedHash: '', importedTitle: '', importedAt: '2026-01-01' }
+      storeNoteImport(index, { noteId, sourceId, state, batchId: 'batch', ...imported })
+      writeFileSync(join(TAKES, `${sourceId.replace(':', '-')}.meta.json`), '{}')
+    })
+  remember('taken back by then', 'note:1', 'removed')
+  remember('imported by then', 'note:2', 'live')
+  const { id } = await saveSnapshot()
+  remember('taken back by then', 'note:3', 'live')
+  remember('imported by then', 'note:4', 'removed')
+  remember('imported since', 'note:5', 'live')
+  await restoreSnapshot(id)
+  expect(withIndex((index) => [...listNoteImportStates(index)].sort())).toEqual([
+    ['imported by then', 'live'],
+    ['imported since', 'live'],
+    ['taken back by then', 'live'],
+  ])
+})
+
+test('of a library that is damaged in one place, the rest of what the user gave their takes stays', async () => {
+  const { id } = await saveSnapshot()
+  call('Friday', 'take:1')
+  const page = withIndex((index) => {
+    const place = index.prepare<[], number>("SELECT rootpage FROM sqlite_master WHERE name = 'analysis'")
+    return (place.pluck().get() ?? 0) - 1
+  })
+  const damaged = readFileSync(WORKBENCH_INDEX_DB_PATH)
+  writeFileSync(WORKBENCH_INDEX_DB_PATH, damaged.fill('?', page * 4096, (page + 1) * 4096))
+  await restoreSnapshot(id)
+  expect(titlesOf('take:1')).toEqual(['Friday'])
+})
