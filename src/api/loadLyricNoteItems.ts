@@ -31,6 +31,7 @@ function itemsOf(
       const analysis = analyses.get(sourceId)
       return {
         sourceId,
+        madeOn: String(record.rawMetadata.madeOn ?? ''),
         title: shownTitleFor(record, titles.get(sourceId)),
         recordedAt,
         durationSeconds,

@@ -67,25 +67,24 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
 }
 
 /**
- * Hands the note of a track that is gone to a new one with the same words, or they would stand in Notes twice. One with sound
- * stays: it may be the last there is of it.
+ * Hands the note of a track that is gone to the recording made on it, or to a new one with the same words: the song would
+ * stand in Notes twice. One with sound stays: it may be the last there is of it.
  */
 export function inheritExportedNote(
   index: WritableIndex,
-  sourceId: string,
-  lyricsHash: string,
+  { sourceId, madeOn, lyricsHash }: { sourceId: string; madeOn: string; lyricsHash: string },
   ids: ReadonlySet<string>,
 ) {
   prepareTable(index)
   const left = index
-    .prepare<[string], ExportedNote & { sourceId: string }>(
-      `${SELECT_NOTES} WHERE lyrics_hash = ? AND sound_name = '' AND source_id NOT IN (
+    .prepare<[string, string], ExportedNote & { sourceId: string }>(
+      `${SELECT_NOTES} WHERE source_id = ? OR (lyrics_hash = ? AND sound_name = '' AND source_id NOT IN (
          SELECT source_id FROM transcripts
          WHERE source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')
          UNION SELECT 'note:' || note_id FROM apple_notes
-       )`,
+       ))`,
     )
-    .all(lyricsHash)
+    .all(madeOn, lyricsHash)
     .find(({ noteId }) => ids.has(noteId))
   if (!left) return null
   index

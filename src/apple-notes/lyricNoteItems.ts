@@ -8,17 +8,18 @@ import { type LyricNoteItem, noteContentHash } from './writeNote.ts'
 
 export interface LyricExportTrack extends NoteRecording {
   sourceId: string
+  madeOn: string
   archived: boolean
   transcript: (NoteTranscript & Pick<TranscriptRow, 'status'>) | null | undefined
 }
 
 /** A note for each track that has words. A chart of chords alone is worth one, too. */
 export const lyricNoteItems = (tracks: readonly LyricExportTrack[]) =>
-  tracks.flatMap(({ sourceId, archived, transcript, ...recording }): LyricNoteItem[] => {
+  tracks.flatMap(({ sourceId, madeOn, archived, transcript, ...recording }): LyricNoteItem[] => {
     if (archived || transcript?.status !== 'ready') return []
     if (!transcript.segments.some((line) => !isBlank(line.text) || hasChords(line))) return []
     const note = buildNoteHtml(recording, transcript)
-    return [{ sourceId, ...note, contentHash: noteContentHash(note.html) }]
+    return [{ sourceId, madeOn, ...note, contentHash: noteContentHash(note.html) }]
   })
 
 const VIA_PELLUCRANE = '(via Pellucrane)'

@@ -20,6 +20,8 @@ import { appleNotesWriter } from './writer.ts'
 export interface LyricNoteItem extends NoteHtml {
   sourceId: string
   contentHash: string
+  /** The words-only track that a recording was made on, if any. */
+  madeOn?: string
   /** A note that earlier versions made for it without remembering that. */
   adoptNoteId?: string
 }
@@ -102,7 +104,7 @@ async function findUnanswered(
 async function findNote(
   withIndex: WithIndex,
   { ids, askedAt }: FolderListing,
-  { sourceId, html, adoptNoteId = '' }: LyricNoteItem,
+  { sourceId, html, madeOn = '', adoptNoteId = '' }: LyricNoteItem,
 ): Promise<ExportedNote | null> {
   const stored = withIndex((index) => getExportedNote(index, sourceId))
   if (stored?.noteId === '') return findUnanswered(withIndex, ids, sourceId, stored)
@@ -112,7 +114,8 @@ async function findNote(
     const unknown = { contentHash: '', wordsHash: null, lyricsHash: null, soundName: '', exportedAt: '' }
     return { noteId: adoptNoteId, ...unknown }
   }
-  return withIndex((index) => inheritExportedNote(index, sourceId, lyricsHashOf(html), ids))
+  const heir = { sourceId, madeOn, lyricsHash: lyricsHashOf(html) }
+  return withIndex((index) => inheritExportedNote(index, heir, ids))
 }
 
 /**

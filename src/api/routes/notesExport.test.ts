@@ -44,7 +44,7 @@ async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) 
   const sound = join(notes.state, 'take.m4a')
   await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', sound])
   const recordings = titles.map((title) => recordingOf(title, { title, resolvedBackupPath: sound }))
-  const { send } = await startTestServer(recordings.length ? { recordings } : {})
+  const { send, ask } = await startTestServer(recordings.length ? { recordings } : {})
   const index = openServerIndex()
   for (const title of titles) storeSungTake(index, title, ['Low tide'])
   const held = (asIs = own): HeldNote[] => {
@@ -64,7 +64,7 @@ async function startSung(notes: ReturnType<typeof useNotes>, titles = ['Quay']) 
     )
   }
   const sendNote = (id: string, body?: unknown) => send('POST', `/api/recordings/${id}/export-note`, body)
-  return { ...notes, send, index, held, exportAll, sendNote }
+  return { ...notes, send, ask, index, held, exportAll, sendNote }
 }
 
 test('a track has one note, whichever way its words go there, and the sound is in it', async () => {
@@ -306,6 +306,24 @@ test.each(['undone', 'lost in a restore'])(
     await importOwn()
     expect(await exportAll()).toMatchObject({ total: 1, created: 0, failed: 0 })
     expect(held()).toHaveLength(1)
+  },
+)
+
+test.each(['with all lyrics', 'by itself'])(
+  'a recording made on a typed track has the note of that track when it is sent %s',
+  async (how) => {
+    const { send, ask, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), [])
+    const post = async (path: string, body?: unknown) =>
+      (await send('POST', `/api/${path}`, body)).body as { id: string }
+    const { id: fromNote } = await post('new-note', { segments: [{ t: 0, text: 'Low tide' }] })
+    await exportAll()
+    const { id } = await post('new-recording', { sampleRate: 48_000, channels: 1, inputName: null, fromNote })
+    await ask(`/api/takes/${id}/audio?offset=0`, { method: 'POST', body: new Uint8Array(96_000) })
+    await post(`takes/${id}/finish`)
+    await send('PUT', `/api/recordings/${id}/transcript`, { segments: [{ t: 0, text: 'High tide' }] })
+    if (how === 'by itself') await sendNote(id)
+    else await exportAll()
+    expect(held()).toMatchObject([{ body: expect.stringContaining('High tide') }])
   },
 )
 

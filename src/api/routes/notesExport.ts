@@ -55,7 +55,8 @@ const sendToNotes = forRecording(async (call, recording) => {
     transcript,
   )
   const listing = await listExportFolder()
-  const item = { sourceId, title, html, contentHash: noteContentHash(html) }
+  const madeOn = String(recording.rawMetadata.madeOn ?? '')
+  const item = { sourceId, madeOn, title, html, contentHash: noteContentHash(html) }
   const written = await writeNoteForSource(server.withIndex, listing, item, {
     hasSound: (id) => hasNoteAudio(server, id),
     mustHold: transcript.segments.map(({ text }) => text),
