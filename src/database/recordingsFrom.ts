@@ -11,6 +11,7 @@ import { withTransaction } from './transaction.ts'
 const TABLES = [
   ...PER_RECORDING_TABLES,
   'stem_analysis',
+  'phone_transcriptions',
   'processing_requests',
   'routing_deliveries',
   'sync_announced',
@@ -61,18 +62,20 @@ function copyNoteImports(index: Database) {
   copyRows(index, 'note_import_batches', 'batch_id IN (SELECT batch_id FROM main.note_imports)')
 }
 
-function unlessDamaged(work: () => void) {
+function isRead(work: () => void) {
   try {
     work()
+    return true
   } catch (error) {
     if (!isDamage(error)) throw error
     logger.warn('index.damaged_part_left_out', { message: errorMessage(error) })
+    return false
   }
 }
 
 /**
- * Makes this index say of some recordings what another one does, as far as that can still be read. A take whose number
- * another has here stays without a family, and joins it anew.
+ * Makes this index say of some recordings what another one does, and answers whether all of that could be read. A take whose
+ * number another has here stays without a family, and joins it anew.
  */
 export function bringRecordingsFrom(
   index: Database,
@@ -84,11 +87,9 @@ export function bringRecordingsFrom(
     for (const table of [...TABLES, 'note_imports'])
       index.exec(`DELETE FROM ${table} WHERE is_meant(source_id)`)
   })
-  if (!existsSync(otherPath)) return
-  unlessDamaged(() => {
-    index.prepare('ATTACH ? AS other').run(otherPath)
-    // Not in one transaction: once a table turned out damaged, SQLite would read nothing more of that index in it.
-    for (const table of TABLES) unlessDamaged(() => copyRows(index, table, 'is_meant(source_id)'))
-    unlessDamaged(() => copyNoteImports(index))
-  })
+  if (!existsSync(otherPath)) return false
+  if (!isRead(() => index.prepare('ATTACH ? AS other').run(otherPath))) return false
+  // Not in one transaction: once a table turned out damaged, SQLite would read nothing more of that index in it.
+  const copies = TABLES.map((table) => () => copyRows(index, table, 'is_meant(source_id)'))
+  return [...copies, () => copyNoteImports(index)].map(isRead).every(Boolean)
 }

@@ -2,7 +2,11 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
-import { mergedFromSnapshot, readLibrarySnapshot } from '../container/librarySnapshot.ts'
+import {
+  mergedFromSnapshot,
+  readLibrarySnapshot,
+  writeLibrarySnapshot,
+} from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -22,7 +26,7 @@ import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switc
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { sourceIdFromTakeFile } from '../takes/files.ts'
-import { filesOf, keptTracks, tracksIn } from './keptTracks.ts'
+import { filesOf, keptRecordings, tracksIn } from './keptRecordings.ts'
 import { linkTree } from './linkTree.ts'
 import {
   INDEX_NAME,
@@ -69,23 +73,33 @@ async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifes
   await mkdir(dirname(path), { recursive: true })
   if (isThere) await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
-  const known = withNextIndex(listKnownSourceIds)
+  const saved = readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME))
+  const rows = withNextIndex(listKnownSourceIds)
   // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
-  const isKept = keptTracks(isThere && takes ? tracksIn(snapshot) : known, known)
+  const isKept = keptRecordings(
+    isThere && takes ? tracksIn(snapshot) : rows,
+    new Set([...rows, ...saved.keys()]),
+  )
   const view = readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const republished = isThere
-    ? republishRestored(
-        withNextIndex,
-        new Map([...view].filter(([sourceId]) => !isKept(sourceId))),
-        readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME)),
-      )
-    : 0
-  withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
+  const given = new Map([...view].filter(([sourceId]) => !isKept(sourceId)))
+  const republished = isThere ? republishRestored(withNextIndex, given, saved) : 0
+  const isWhole = withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
   keepExportedNotes(withNextIndex)
   // Its file alone goes over to the profile, and only if there is anything in it.
   if (isThere || withNextIndex(listKnownSourceIds).size) foldLogIn(path)
   else discardFolder(dirname(path))
-  return republished
+  // What was lost with a damaged index must be news to the next sync pass.
+  return { republished, isKept: (sourceId: string) => isWhole && isKept(sourceId) }
+}
+
+/** The phone's recordings are listed from there, also while no sync pass could bring them back. */
+function prepareContainerView(saved: string, isKept: (sourceId: string) => boolean) {
+  const [then, now] = [readLibrarySnapshot(saved), readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)]
+  const kept = now?.records.filter(({ sourceId }) => isKept(sourceId)) ?? []
+  const container = then ?? (kept.length ? now : null)
+  if (!container) return
+  const others = then?.records.filter(({ sourceId }) => !isKept(sourceId)) ?? []
+  writeLibrarySnapshot(nextPath(LIBRARY_SNAPSHOT_NAME), { ...container, records: [...others, ...kept] })
 }
 
 /** The snapshots stay where the app looks for them now, and what isn't sent to anybody now isn't sent after it either. */
@@ -125,10 +139,11 @@ async function keepUnsavedTakes() {
 /** Makes the whole profile ready beside the present one. Answers how many ops will tell the other devices of it. */
 export async function prepareProfile(snapshot: string, manifest: SnapshotManifest) {
   dropNextProfile()
-  const republished = await prepareIndex(snapshot, manifest)
+  const { republished, isKept } = await prepareIndex(snapshot, manifest)
   for (const [name] of profileFiles) {
     const saved = join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)
+    else if (name === LIBRARY_SNAPSHOT_NAME) prepareContainerView(saved, isKept)
     else if (existsSync(saved)) await copyToDisk(saved, nextPath(name))
   }
   const held = filesOf(tracksIn(snapshot))

@@ -71,14 +71,19 @@ function makeFriday() {
   rmSync(join(WORKBENCH_HOME, 'takes/take-2.m4a'))
   put({
     'sync-identity.json': '{}',
+    'audio/phone/b.m4a': 'new sound',
     'snippets/snip-1.m4a': 'clip',
     'takes/take-1.meta.json': '{"title":"Friday"}',
     'takes/take-3.m4a': 'three',
   })
 }
 
-/** Made in the app by then, and in no snapshot of Tuesday. */
-const MADE_SINCE = { 'snippets/snip-1.m4a': 'clip', 'takes/take-3.m4a': 'three' }
+/** Sound that no snapshot of Tuesday holds. */
+const MADE_SINCE = {
+  'audio/phone/b.m4a': 'new sound',
+  'snippets/snip-1.m4a': 'clip',
+  'takes/take-3.m4a': 'three',
+}
 
 test('wherever a restore is killed, the next start has the old profile or the restored one, and can go back', async () => {
   makeTuesday()

@@ -3,7 +3,11 @@ import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, test } from 'vitest'
 import { fillEveryColumn, tablesOf } from '../../test/oldIndex.ts'
-import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
+import {
+  buildLibrarySnapshot,
+  readLibrarySnapshot,
+  writeLibrarySnapshot,
+} from '../container/librarySnapshot.ts'
 import { newMergedRecording } from '../container/merged.ts'
 import { columnsOf } from '../database/columns.ts'
 import { listNoteImportBatches, listNoteImportStates, storeNoteImport } from '../database/noteImports.ts'
@@ -39,8 +43,8 @@ const call = (title: string, ...ids: string[]) =>
     }),
   )
 
-/** What belongs to groups, to the phone's recordings, to names in Voice Memos and to benchmarks goes back with those. */
-const NOT_A_TRACKS_OWN = ['deleted_names', 'phone_transcriptions', 'song_group_members', 'title_inference']
+/** What belongs to groups, to names in Voice Memos and to benchmarks goes back with those. */
+const NOT_A_TRACKS_OWN = ['deleted_names', 'song_group_members', 'title_inference']
 
 const tracksTables = (index: Database) =>
   tablesOf(index).filter(
@@ -57,11 +61,11 @@ const allOf = (sourceId: string) =>
     }),
   )
 
-test('a take that was recorded since keeps all it has, here and on the phone, and the others go back', async () => {
+test('what was recorded since keeps all it has, here and on the phone, and the rest goes back', async () => {
   call('Tuesday', 'memo', 'take:1')
   writeFileSync(join(TAKES, 'take-1.m4a'), '')
   const { id } = await saveSnapshot()
-  call('Friday', 'memo', 'take:1')
+  call('Friday', 'memo', 'take:1', 'phone:4')
   writeFileSync(join(TAKES, 'take-2.m4a'), '')
   withIndex((index) => {
     index.pragma('foreign_keys = OFF')
@@ -76,16 +80,22 @@ test('a take that was recorded since keeps all it has, here and on the phone, an
   const merged = [
     { ...newMergedRecording('take:2'), note: { value: 'In D', stamp, rank: 0 as const } },
     { ...newMergedRecording('take:3'), state: { value: 'deleted', stamp, rank: 0 as const } },
+    newMergedRecording('phone:4'),
+    newMergedRecording('memo'),
   ].map((record) => ({ ...record, hasCreated: true }))
   const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
   writeLibrarySnapshot(
     CONTAINER_LIBRARY_SNAPSHOT_PATH,
     buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged }),
   )
-  const before = ['take:2', 'take:3'].map(allOf)
+  const since = ['take:2', 'take:3', 'phone:4']
+  const before = since.map(allOf)
 
   await restoreSnapshot(id)
-  expect(['take:2', 'take:3'].map(allOf)).toEqual(before)
+  expect(since.map(allOf)).toEqual(before)
+  // Until a sync pass tells more, the phone's recordings are listed from here.
+  const listed = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)?.records
+  expect(listed?.map(({ sourceId }) => sourceId)).toEqual(since)
   expect(titlesOf('memo', 'take:1')).toEqual(['Tuesday', 'Tuesday'])
   expect(withIndex((index) => listNoteImportBatches(index, 1))).toMatchObject([{ live: 1 }])
 })

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { namesIn } from '../filesystem/folder.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
-import { fileStemForSourceId, isUserMadeSourceId } from '../shared/sourceIds.ts'
+import { fileStemForSourceId, isPhoneId, isUserMadeSourceId } from '../shared/sourceIds.ts'
 import { sourceIdFromSnippetFile } from '../snippets/files.ts'
 import { sourceIdFromNoteSidecar, sourceIdFromTakeFile } from '../takes/files.ts'
 
@@ -25,11 +25,13 @@ export const filesOf = (tracks: ReadonlySet<string>): ReadonlySet<string> =>
   )
 
 /**
- * Tells the tracks made in the app that a restore leaves as they are: the snapshot doesn't hold them, so they may exist nowhere
- * else. `known` are those of which its index says anything, if only that they were deleted.
+ * Tells the recordings that a restore leaves as they are: the snapshot doesn't hold them, so they may exist nowhere else. Those
+ * in Voice Memos are none of them. `known` are all that it says anything of, if only that they were deleted.
  */
-export function keptTracks(saved: ReadonlySet<string>, known: ReadonlySet<string>) {
+export function keptRecordings(saved: ReadonlySet<string>, known: ReadonlySet<string>) {
   const here = tracksIn(WORKBENCH_HOME)
   return (sourceId: string) =>
-    isUserMadeSourceId(sourceId) && !saved.has(sourceId) && (here.has(sourceId) || !known.has(sourceId))
+    (isUserMadeSourceId(sourceId) || isPhoneId(sourceId)) &&
+    !saved.has(sourceId) &&
+    (here.has(sourceId) || !known.has(sourceId))
 }
