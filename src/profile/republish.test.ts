@@ -53,6 +53,11 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
   'phone:both-typed': [{ transcript: words('Typed there', true) }, []],
   'phone:typed-since': [{ transcript: words('Typed since', true) }, ['transcript.set Mine true']],
   'same-words': [{ transcript: words('Heard', false) }, []],
+  'typed-since': [
+    { title: written('Typed since', 1), transcript: words('Typed since', true) },
+    ['title.revert', 'transcript.revert'],
+  ],
+  'heard-since': [{ title: written('Harbour'), transcript: words('Heard', false) }, []],
   active: [{ state: written('deleted') }, ['state.resurrect', 'state.set active']],
   // Another device may have changed it while it was deleted, and nobody has seen that yet.
   back: [
@@ -78,7 +83,7 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
   'phone:new': [{ state: written('trashed'), tags: new Map([tag('Demo')]), note: written('In D') }, []],
 }
 /** The devices knew these when the snapshot was saved, though nothing had been done to them. */
-const UNTOUCHED = ['active', 'unsorted']
+const UNTOUCHED = ['active', 'unsorted', 'typed-since', 'heard-since']
 
 /** What the devices agree on, as the last pass read it. */
 function writeContainerView(records: Record<string, Partial<MergedRecording>>) {
@@ -134,7 +139,10 @@ test('what a restore brings back wins over what the devices were told since', as
 
   await restoreSnapshot(id)
   const told = new Map(Object.keys(SINCE).map((sourceId) => [sourceId, [] as string[]]))
-  for (const { sourceId, type, payload } of withIndex((index) => listOutboxOps(index))) {
+  for (const { sourceId, type, payload, publishedAt } of withIndex((index) => listOutboxOps(index))) {
+    // A later title or text, which no pass has brought here yet, must stand.
+    const isOldNews = publishedAt !== null && Date.parse(publishedAt) === stamp.timestampMs + 1
+    expect(isOldNews, type).toBe(['title.revert', 'transcript.revert'].includes(type))
     const { title, titleSource, text, userEdited, ...others } = payload
     const facts =
       type === 'title.set'

@@ -1,5 +1,5 @@
 import { syncDeviceId } from '../container/identity.ts'
-import { type MergedRecording, presentTags } from '../container/merged.ts'
+import { type LWWRegister, type MergedRecording, presentTags } from '../container/merged.ts'
 import type { ReadableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
 import { enqueueOutboxOps } from '../database/outbox.ts'
@@ -18,8 +18,9 @@ import {
   transcriptSetOp,
 } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
-import type { OutboxOp } from '../shared/syncOp.ts'
+import { formatSyncTimestamp, type OutboxOp } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
+import { isNews } from '../sync/labelsToStore.ts'
 
 /** What all devices together know of each recording, by its id. */
 export type ContainerView = ReadonlyMap<string, MergedRecording>
@@ -34,12 +35,18 @@ const withoutTexts = ({ title, transcript, ...record }: MergedRecording): Merged
 function restoredTitleOps(
   { sourceId, title }: MergedRecording,
   row: TitleSuggestionRow | undefined,
+  saved: ContainerView,
   now: Date,
 ): OutboxOp[] {
   const [set] = titleOps(sourceId, row && { ...row, suggestedAt: now.toISOString() })
-  if (!set || set.payload.title === title.value) return []
+  if (!set) return isTypedSince(title, saved.get(sourceId)?.title) ? [titleRevertOp(sourceId)] : []
+  if (set.payload.title === title.value) return []
   return title.rank === 1 && !row?.userEdited ? [titleRevertOp(sourceId), set] : [set]
 }
+
+/** The user's title or words, which the snapshot doesn't have. What a machine wrote may come back: it would only do so again. */
+const isTypedSince = (known: LWWRegister<unknown>, then: LWWRegister<unknown> | undefined) =>
+  known.rank === 1 && isNews(known, then)
 
 /** The phone may have other words of the user's for a recording of its own: those typed here were never told. */
 const isOnlyHere = ({ sourceId, userEdited, text }: TranscriptRow, saved: ContainerView) =>
@@ -50,7 +57,10 @@ function restoredWordsOps(
   row: TranscriptRow | undefined,
   saved: ContainerView,
 ): OutboxOp[] {
-  if (!row || !isPublishableTranscript(row) || isOnlyHere(row, saved)) return []
+  if (!row || !isPublishableTranscript(row)) {
+    return isTypedSince(transcript, saved.get(sourceId)?.transcript) ? [transcriptRevertOp(sourceId)] : []
+  }
+  if (isOnlyHere(row, saved)) return []
   const known = transcript.value
   if (known?.text === row.text && known.userEdited === row.userEdited) return []
   const set = transcriptSetOp(sourceId, row)
@@ -86,7 +96,7 @@ export function restoredOps(
     const isBack = state.value === 'deleted' && restoredState !== 'deleted'
     const known = isBack ? withoutTexts(record) : record
     return [
-      ...restoredTitleOps(known, titles.get(sourceId), now),
+      ...restoredTitleOps(known, titles.get(sourceId), saved, now),
       ...restoredWordsOps(known, transcripts.get(sourceId), saved),
       ...stateChangeOps(sourceId, state.value, restoredState),
       ...labelChangeOps(sourceId, {
@@ -99,12 +109,19 @@ export function restoredOps(
   })
 }
 
+/** Nothing is taken back that the user wrote elsewhere since, and that no sync pass has brought here yet. */
+function takesBackUntil({ sourceId, type }: OutboxOp, view: ContainerView) {
+  const record = view.get(sourceId)
+  const known = { 'title.revert': record?.title, 'transcript.revert': record?.transcript }[type as string]
+  return known?.stamp ? formatSyncTimestamp(new Date(known.stamp.timestampMs + 1)) : null
+}
+
 /** Queues them for the next pass, and answers how many there are. */
 export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: ContainerView) =>
   withIndex((index) =>
     withTransaction(index, () => {
       const ops = restoredOps(index, view, saved)
-      enqueueOutboxOps(index, ops)
+      for (const op of ops) enqueueOutboxOps(index, [op], takesBackUntil(op, view))
       return ops.length
     }),
   )
