@@ -180,3 +180,10 @@ export function markAnnounced(index: WritableIndex, sourceIds: readonly string[]
     for (const id of sourceIds) announce.run(id, now)
   })
 }
+
+/** For an index that another Mac told of: to the phone, this one is yet to say anything. */
+export function forgetWhatWasTold(index: WritableIndex) {
+  index.exec('DELETE FROM sync_announced')
+  // Their numbers are of the other one's log.
+  settlePublishedOutboxOps(index, [])
+}

@@ -2,12 +2,14 @@ import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
+import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
 import {
   mergedFromSnapshot,
   readLibrarySnapshot,
   writeLibrarySnapshot,
 } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
+import { forgetWhatWasTold } from '../database/outbox.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { type WithIndex, withIndex, withIndexAt } from '../database/withIndex.ts'
@@ -29,6 +31,7 @@ import { sourceIdFromTakeFile } from '../takes/files.ts'
 import { filesOf, keptRecordings, tracksIn } from './keptRecordings.ts'
 import { linkTree } from './linkTree.ts'
 import {
+  IDENTITY_NAME,
   INDEX_NAME,
   LIBRARY_SNAPSHOT_NAME,
   PROFILE_TREES,
@@ -63,6 +66,12 @@ function keepExportedNotes(withNextIndex: WithIndex) {
   }
 }
 
+/** Two Macs that went by one name would write one log. */
+function isOfAnotherMac(snapshot: string) {
+  const identity = readJsonFile(join(snapshot, IDENTITY_NAME))
+  return isRecord(identity) && identity.syncDeviceId !== syncDeviceId()
+}
+
 /**
  * Brings the index up to this version, has it win over what the other devices were told since, and leaves in it what was made
  * in the app since.
@@ -83,6 +92,7 @@ async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifes
   const view = readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const given = new Map([...view].filter(([sourceId]) => !isKept(sourceId)))
   const republished = isThere ? republishRestored(withNextIndex, given, saved) : 0
+  if (isOfAnotherMac(snapshot)) withNextIndex(forgetWhatWasTold)
   const isWhole = withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
   keepExportedNotes(withNextIndex)
   // Its file alone goes over to the profile, and only if there is anything in it.
@@ -141,7 +151,8 @@ export async function prepareProfile(snapshot: string, manifest: SnapshotManifes
   dropNextProfile()
   const { republished, isKept } = await prepareIndex(snapshot, manifest)
   for (const [name] of profileFiles) {
-    const saved = join(snapshot, name)
+    // This Mac stays the device it is, whose snapshot it may be.
+    const saved = name === IDENTITY_NAME ? SYNC_IDENTITY_PATH : join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)
     else if (name === LIBRARY_SNAPSHOT_NAME) prepareContainerView(saved, isKept)
     else if (existsSync(saved)) await copyToDisk(saved, nextPath(name))

@@ -14,10 +14,11 @@ import { TELEMETRY_STATE_PATH } from '../telemetry/counters.ts'
 export const INDEX_NAME = 'index/index.sqlite'
 export const SETTINGS_NAME = 'settings.json'
 export const LIBRARY_SNAPSHOT_NAME = 'sync-library.json'
+export const IDENTITY_NAME = 'sync-identity.json'
 
 export const profileFiles: readonly [name: string, path: string][] = [
   [SETTINGS_NAME, WORKBENCH_SETTINGS_PATH],
-  ['sync-identity.json', SYNC_IDENTITY_PATH],
+  [IDENTITY_NAME, SYNC_IDENTITY_PATH],
   [LIBRARY_SNAPSHOT_NAME, CONTAINER_LIBRARY_SNAPSHOT_PATH],
   ['telemetry.json', TELEMETRY_STATE_PATH],
 ]

@@ -2,9 +2,11 @@ import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, write
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
 import { leftAtChanges } from '../../test/leftAtChanges.ts'
+import { syncDeviceId } from '../container/identity.ts'
 import { setUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
+import { listAnnouncedSourceIds, markAnnounced } from '../database/outbox.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
@@ -70,7 +72,7 @@ function makeFriday() {
   rmSync(join(WORKBENCH_HOME, 'telemetry.json'))
   rmSync(join(WORKBENCH_HOME, 'takes/take-2.m4a'))
   put({
-    'sync-identity.json': '{}',
+    'sync-identity.json': '{"syncDeviceId":"mac:1"}',
     'audio/phone/b.m4a': 'new sound',
     'snippets/snip-1.m4a': 'clip',
     'takes/take-1.meta.json': '{"title":"Friday"}',
@@ -78,8 +80,9 @@ function makeFriday() {
   })
 }
 
-/** Sound that no snapshot of Tuesday holds. */
+/** What stays when Tuesday's snapshot is restored: sound that it doesn't hold, and what this Mac is called. */
 const MADE_SINCE = {
+  'sync-identity.json': '{"syncDeviceId":"mac:1"}',
   'audio/phone/b.m4a': 'new sound',
   'snippets/snip-1.m4a': 'clip',
   'takes/take-3.m4a': 'three',
@@ -248,6 +251,23 @@ test('snapshots from before clips and takes were kept leave them alone', async (
   const titleOf = (id: string) => withIndex((index) => getTitleSuggestion(index, id)?.suggestedTitle)
   expect(['take:1', 'take:2'].map(titleOf)).toEqual(['Tuesday', 'Friday'])
 })
+
+test.each([
+  ['this', 'mac:1', ['memo']],
+  ['another', 'mac:2', []],
+])(
+  'a Mac that restores a snapshot of %s one stays the device it is, and tells what it has not told yet',
+  async (_, id, told) => {
+    const announced = () => withIndex((index) => [...listAnnouncedSourceIds(index)])
+    put({ 'sync-identity.json': JSON.stringify({ syncDeviceId: 'mac:1' }) })
+    withIndex((index) => markAnnounced(index, ['memo']))
+    const snapshot = await saveSnapshot()
+    put({ 'sync-identity.json': JSON.stringify({ syncDeviceId: id }) })
+    await restoreSnapshot(snapshot.id)
+    expect(syncDeviceId()).toBe(id)
+    expect(announced()).toEqual(told)
+  },
+)
 
 test('an index of an earlier version is brought up to date', async () => {
   call('Tuesday')
