@@ -1,7 +1,9 @@
+import { getRecordingState } from '../database/recordingState.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { type LyricsExportStatus, NO_LYRICS_EXPORT } from '../shared/notesExport.ts'
+import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
 import { type LyricNoteItem, listExportFolder, type WrittenOutcome, writeNoteForSource } from './writeNote.ts'
 
@@ -23,6 +25,10 @@ interface LyricsExport {
 /** Notes takes no more from the app: every further note would fail the same way. */
 const isRefusal = (error: unknown) => error instanceof AppleNotesAutomationError && error.code !== 'failed'
 
+/** The import of a track may have been undone since the items were read. */
+const isTakenBack = (withIndex: WithIndex, { sourceId }: LyricNoteItem) =>
+  isWordsOnlyId(sourceId) && withIndex((index) => getRecordingState(index, sourceId)) === 'deleted'
+
 async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExport) {
   const items = await loadItems()
   status.total = items.length
@@ -32,6 +38,10 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
     const readAgain = async () =>
       (await loadItems(item.sourceId)).find(({ sourceId }) => sourceId === item.sourceId)
     try {
+      if (isTakenBack(withIndex, item)) {
+        status.total--
+        continue
+      }
       const written = await writeNoteForSource(withIndex, listing, item, { hasSound, readAgain })
       if (written.tookSound && !(await sendSound(item, written)))
         status.soundless = [...status.soundless, item.title]

@@ -259,6 +259,25 @@ test('a track that is sent while all are exported ends with its latest words', a
   expect(held().find(({ name }) => name === 'Quay')?.body).toContain('Higher tide')
 })
 
+test('an import that is taken back while all are exported gets no more notes', async () => {
+  const { index, held } = await startSung(useNotes(OWN_ALONE))
+  startLyricsExport({
+    async loadItems() {
+      setRecordingState(index, 'note:1', 'deleted')
+      return ['note:1', 'note:2'].map((sourceId) => {
+        const html = `<h1>${sourceId}</h1>`
+        return { sourceId, title: sourceId, html, contentHash: noteContentHash(html) }
+      })
+    },
+    withIndex,
+    hasSound: async () => false,
+    sendSound: async () => true,
+  })
+  await expect.poll(() => lyricsExportStatus().state).toBe('done')
+  expect(lyricsExportStatus()).toMatchObject({ total: 1, done: 1, created: 1 })
+  expect(held().map(({ name }) => name)).toEqual(['note:2'])
+})
+
 test('after a restore the notes get the restored words, and no track gets a second note', async () => {
   const { send, index, held, exportAll, sendNote } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Pier'])
   await sendNote('Quay')
