@@ -86,6 +86,11 @@ export function settleNoteImport(index: WritableIndex, noteId: string, state: 'r
   index.prepare('UPDATE note_imports SET state = ? WHERE note_id = ?').run(state, noteId)
 }
 
+/** A track whose import was taken back is there again, since somebody was still typing on it. */
+export function keepRemovedNoteImport(index: WritableIndex, track: string) {
+  index.prepare("UPDATE note_imports SET state = 'kept' WHERE source_id = ? AND state = 'removed'").run(track)
+}
+
 /** The words of an imported track are a recording's now. Once that is deleted, the note may be imported again. */
 export function handNoteImportOver(index: WritableIndex, track: string, recording: string) {
   index.prepare('UPDATE note_imports SET source_id = ? WHERE source_id = ?').run(recording, track)

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
+import { upsertAppleNote } from '../../src/database/appleNotes.ts'
 import { useNotes, writtenNote } from '../notesApp.ts'
 import { ON_A_MAC } from '../serverProcess.ts'
 import { LYRICS, NO_LYRICS } from '../writtenNotes.ts'
@@ -67,4 +68,33 @@ test('fifty notes become tracks, which one Undo takes back, and a take is sent t
   await press('Memo actions')
   await choose('Send to Notes')
   await isSent('High tide')
+})
+
+test('what is typed on an imported track stays, though another window takes the import back meanwhile', async () => {
+  const { page, send, openIndex } = await openApp()
+  upsertAppleNote(openIndex(), {
+    noteId: 'quay',
+    title: 'Quay',
+    bodyText: 'Quay\nLow tide',
+    folder: 'iCloud / Lyrics',
+    createdAt: null,
+    modifiedAt: null,
+    syncedAt: '2026-03-01T20:00:00.000Z',
+  })
+  await send('POST', 'notes-import/import', { noteIds: ['quay'], batchId: 'b' })
+  await page.reload()
+  const quay = rows(page).filter({ hasText: 'Quay' })
+  await page.getByRole('button', { name: 'All dates' }).click()
+  await quay.click()
+  const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+  await page.getByRole('button', { name: 'Edit with chords' }).click()
+  await words.click()
+  await page.getByLabel('Chords for line 1').fill('Am')
+  await page.getByLabel('Lyric line 1').fill('High tide')
+  await send('POST', 'notes-import/batches/b/undo', {})
+  await rows(page).filter({ hasText: 'New Recording 5000' }).click()
+  await page.reload()
+  await page.getByRole('button', { name: 'All dates' }).click()
+  await quay.click()
+  await expect.poll(() => words.innerText()).toMatch(/^Am\s+High tide$/)
 })

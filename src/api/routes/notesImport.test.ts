@@ -137,3 +137,18 @@ test('an undo keeps what was tidied away in Notes just before, as far as Notes c
     changed: [{ changes: ['no longer in Notes'] }],
   })
 })
+
+test('a track that is still typed on while its import is taken back comes back to stay', async () => {
+  const { send, post, get, titled } = await startWithNotes(['Quay', 'Pier'])
+  const { body } = await post<ImportResult>('import', { noteIds: ['Quay'] })
+  const [id = ''] = body.imported
+  await post(`batches/${body.batchId}/undo`)
+  const segments = [{ t: 0, text: 'High tide', chords: 'Am' }]
+  expect(await send('PUT', `/api/recordings/${id}/transcript`, { segments })).toMatchObject({ status: 404 })
+  expect(await send('POST', '/api/new-note', { id, segments })).toEqual({ status: 200, body: { id } })
+  // This finishes what an undo that was killed had still to do.
+  await post('import', { noteIds: ['Pier'] })
+  expect(await titled()).toEqual(['Pier', 'Quay'])
+  expect((await send('GET', `/api/recordings/${id}`)).body).toMatchObject({ transcript: { segments } })
+  expect(await get('candidates?all=1')).toMatchObject({ candidates: [] })
+})

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { mkdirSync } from 'node:fs'
+import { keepRemovedNoteImport } from '../../database/noteImports.ts'
 import { clearRecordingStates } from '../../database/recordingState.ts'
 import { keepText } from '../../database/savedTexts.ts'
 import { liveTakeCount, nextTakeNumber } from '../../database/takes.ts'
@@ -159,6 +160,7 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
       updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' })
       // Nor may it stay deleted while somebody still types on it.
       clearRecordingStates(index, [id])
+      keepRemovedNoteImport(index, id)
     }),
   )
   mkdirSync(server.takes.folder, { recursive: true })

@@ -73,10 +73,12 @@ export const readIfJson = (reply: Response): Promise<unknown> => reply.json().ca
 export class RefusedError extends Error {
   /** Where the window does something about it. */
   readonly code: string | null
+  readonly status: number
 
-  constructor(message: string, code: string | null) {
+  constructor(message: string, code: string | null, status: number) {
     super(message)
     this.code = code
+    this.status = status
   }
 }
 
@@ -102,6 +104,7 @@ export async function accept<Answer extends object>(
   throw new RefusedError(
     typeof error === 'string' && error ? error : withStatus(failed, reply),
     typeof code === 'string' ? code : null,
+    reply.status,
   )
 }
 

@@ -61,7 +61,7 @@ export async function sendTakeAudio(
     return { kind: reply.ok ? 'ok' : 'offset', written }
   }
   if (isRefusal(code)) return { kind: 'refused', code }
-  throw new RefusedError(error || `Couldn't save part of the take (${reply.status}).`, null)
+  throw new RefusedError(error || `Couldn't save part of the take (${reply.status}).`, null, reply.status)
 }
 
 /** Null when the take wasn't open any more, or held nothing. */

@@ -3,7 +3,7 @@ import type { ApiTranscript } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { sameWords } from '#shared/sameWords.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
-import { NewerWordsError, saveTranscript } from '../../../data/api/edits.ts'
+import { NewerWordsError } from '../../../data/api/edits.ts'
 import { fetchRecording } from '../../../data/api/library.ts'
 import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
 import { holdStored } from '../../../lib/storage.ts'
@@ -21,6 +21,7 @@ import {
   newPlace,
   readKept,
 } from './keptEdits.ts'
+import { storeWords } from './storeWords.ts'
 
 export interface EditCaret {
   field: 'lyric' | 'chord'
@@ -122,7 +123,7 @@ async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: 
   const { recordingId, known, insists } = edit
   const sent = segmentsOf(edit)
   try {
-    const stored = await sendEdit(() => saveTranscript(recordingId, sent, known, insists))
+    const stored = await sendEdit(() => storeWords(recordingId, sent, known, insists))
     dispatch(transcriptAction(recordingId, stored))
     const saved = { known: stored?.segments ?? [], sent, error: null, insists: false }
     if (staysOpen) stayOpen({ ...edit, ...saved, caret: null })
