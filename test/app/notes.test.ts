@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { upsertAppleNote } from '../../src/database/appleNotes.ts'
+import { getTranscript } from '../../src/database/transcripts.ts'
 import { useNotes, writtenNote } from '../notesApp.ts'
 import { ON_A_MAC } from '../serverProcess.ts'
 import { LYRICS, NO_LYRICS } from '../writtenNotes.ts'
@@ -72,7 +73,8 @@ test('fifty notes become tracks, which one Undo takes back, and a take is sent t
 
 test('what is typed on an imported track stays, though another window takes the import back meanwhile', async () => {
   const { page, send, openIndex } = await openApp()
-  upsertAppleNote(openIndex(), {
+  const index = openIndex()
+  upsertAppleNote(index, {
     noteId: 'quay',
     title: 'Quay',
     bodyText: 'Quay\nLow tide',
@@ -92,7 +94,9 @@ test('what is typed on an imported track stays, though another window takes the 
   await page.getByLabel('Chords for line 1').fill('Am')
   await page.getByLabel('Lyric line 1').fill('High tide')
   await send('POST', 'notes-import/batches/b/undo', {})
+  const id = (await quay.getAttribute('data-id')) ?? ''
   await rows(page).filter({ hasText: 'New Recording 5000' }).click()
+  await expect.poll(() => getTranscript(index, id)?.text).toBe('High tide')
   await page.reload()
   await page.getByRole('button', { name: 'All dates' }).click()
   await quay.click()
