@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
@@ -7,6 +8,9 @@ import { makeHeldCommand } from '../../test/standIns.ts'
 import { storeSungTake } from '../../test/sungTake.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
+import { writeSettings } from '../settings/settings.ts'
+import type { SnapshotSummary } from '../shared/snapshots.ts'
+import { startWatcherDaemon } from '../watch/daemon.ts'
 
 test.each([
   ['recordings/verse/export-note', 'osascript', 'the export to Apple Notes'],
@@ -39,4 +43,30 @@ test.each([
   await expect.poll(restore).toMatchObject({ status: 404 })
   expect(pauseBackgroundWork).not.toHaveBeenCalled()
   expect((await startOver()).status).toBe(200)
+})
+
+test.each(['restore', 'Start over'])('a Notes that doesn’t answer holds no %s up', async (work) => {
+  const { state, replace } = useNotes()
+  replace('osascript', `echo >> '${state}/asked'; exec sleep 60`)
+  writeSettings({ appleNotesSyncEnabled: true })
+  const watcher = startWatcherDaemon({
+    recordingsDir: state,
+    skipDeviceSync: true,
+    skipContainerSync: true,
+    onProcess: async () => {},
+  })
+  const { send } = await startTestServer({
+    recordings: [],
+    restorePauseTimeoutMs: 20_000,
+    pauseBackgroundWork() {
+      watcher.stop()
+      return { whenIdle: watcher.whenIdle(), resume: () => {} }
+    },
+  })
+  const { snapshot } = (await send('POST', '/api/snapshots')).body as { snapshot: SnapshotSummary }
+  const syncing = send('POST', '/api/apple-notes/sync')
+  await expect.poll(() => readFileSync(join(state, 'asked'), 'utf8')).toBe('\n\n')
+  const path = work === 'restore' ? `/api/snapshots/${snapshot.id}/restore` : '/api/profile/start-over'
+  expect((await send('POST', path)).status).toBe(200)
+  expect((await syncing).status).toBe(500)
 })

@@ -41,6 +41,8 @@ async function runOsascript(
   try {
     done = await runChild('osascript', args, { signal })
   } catch (error) {
+    // Whoever ended it has said why.
+    if (error instanceof AppleNotesAutomationError) throw error
     throw new AppleNotesAutomationError('failed', `Could not launch osascript: ${errorMessage(error)}`)
   }
   if (done.code !== 0) throw mapOsascriptError(done.stderr, done.code, action)

@@ -134,12 +134,17 @@ export async function showNoteInNotes(noteId: string) {
 }
 
 /** Copies a note's audio attachments to where the library finds them. Those that can't be saved are missing. */
-export async function saveAudioAttachments(noteId: string, folder = audioDirForNote(noteId)) {
+export async function saveAudioAttachments(
+  noteId: string,
+  folder = audioDirForNote(noteId),
+  signal?: AbortSignal,
+) {
   mkdirSync(folder, { recursive: true })
   const answers = await ask<(SavedAttachment & { error?: string })[]>(
     callJxa(SAVE_ATTACHMENTS_SCRIPT, noteId, folder),
     'save Apple Notes audio attachments',
     'save audio attachments',
+    signal,
   )
   return answers.flatMap(({ error, ...saved }): SavedAttachment[] => {
     if (error === undefined) return [saved]

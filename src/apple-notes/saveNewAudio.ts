@@ -10,13 +10,16 @@ import { type NoteSummary, saveAudioAttachments } from './reader.ts'
 import { isAudioAttachmentName } from './readerScripts.ts'
 
 /** Brings a note's audio to where the library finds it, and answers how many files came. Notes is asked only for new ones. */
-export async function saveNewAudio({ id, creationDate, modificationDate, attachmentNames }: NoteSummary) {
+export async function saveNewAudio(
+  { id, creationDate, modificationDate, attachmentNames }: NoteSummary,
+  signal: AbortSignal,
+) {
   const names = attachmentNames.filter(isAudioAttachmentName)
   if (names.length === 0) return 0
   const folder = audioDirForNote(id)
   const facts = { noteId: id, createdAt: creationDate || null, modifiedAt: modificationDate || null }
   if (!isDeepStrictEqual(readNoteAudioFacts(folder), facts)) writeNoteAudioFacts(folder, facts)
   if (names.every((name) => existsSync(join(folder, name)))) return 0
-  const saved = await saveAudioAttachments(id, folder)
+  const saved = await saveAudioAttachments(id, folder, signal)
   return saved.filter(({ skipped }) => !skipped).length
 }

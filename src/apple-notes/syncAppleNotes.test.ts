@@ -22,7 +22,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { audioDirForNote, readNoteAudioFacts } from '../library/sources/noteAudioFacts.ts'
 import { writeSettings } from '../settings/settings.ts'
-import { syncAppleNotes } from './syncAppleNotes.ts'
+import { endNotesReadings, syncAppleNotes } from './syncAppleNotes.ts'
 
 afterEach(() => rmSync(WORKBENCH_HOME, { recursive: true, force: true }))
 
@@ -295,5 +295,16 @@ test('a refusal is told in plain words, and nothing is touched', async () => {
     skipped: false,
     error: expect.stringContaining('Pellucrane needs permission to control Notes.'),
   })
+  expect(rows()).toHaveLength(1)
+})
+
+test('a reading that is cut short takes nothing for gone', async () => {
+  const { state, replace } = useNotes(account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE)] }))
+  await syncAppleNotes(everything)
+  replace('osascript', `touch '${state}/asked'; exec sleep 60`)
+  const reading = syncAppleNotes(everything)
+  await expect.poll(() => existsSync(join(state, 'asked'))).toBe(true)
+  endNotesReadings()
+  expect(await reading).toMatchObject({ ok: false, error: expect.stringMatching(/^Apple Notes wasn’t read/) })
   expect(rows()).toHaveLength(1)
 })

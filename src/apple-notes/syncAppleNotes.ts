@@ -20,6 +20,7 @@ import { assessLyrics } from './lyricDetection.ts'
 import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
 import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
 import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
+import { AppleNotesAutomationError } from './osascript.ts'
 import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
 import { refreshNoteLinks } from './refreshNoteLinks.ts'
 import { recallNotes, rememberNotes } from './rememberedNotes.ts'
@@ -99,7 +100,7 @@ async function mirrorNotes(
   folder: string | null,
   stored: StoredNotes,
   withIndex: WithIndex,
-  signal?: AbortSignal,
+  signal: AbortSignal,
 ) {
   const syncedAt = new Date().toISOString()
   const listing = await listNotes(folder, signal)
@@ -133,7 +134,7 @@ async function mirrorNotes(
     }
   })
   let attachmentsSaved = 0
-  for (const note of notes) attachmentsSaved += await saveNewAudio(note)
+  for (const note of notes) attachmentsSaved += await saveNewAudio(note, signal)
 
   if (!hasSeenAll) hasSeenAll = (await refreshNoteLinks({}, withIndex)) !== null
   else if (changed.length > 0) await refreshNoteLinks({ noteIds: changed }, withIndex)
@@ -148,6 +149,20 @@ async function judgeInBackground(withIndex: WithIndex) {
   } finally {
     noteTitleModelActivity()
   }
+}
+
+/** What all readings of Notes end by that are under way. */
+let readings = new AbortController()
+
+/**
+ * For what must have the library to itself: a Notes that doesn't answer would keep it waiting for ever. Nothing is taken for
+ * gone by a reading that was cut short, and the next one makes up for it.
+ */
+export function endNotesReadings() {
+  readings.abort(
+    new AppleNotesAutomationError('failed', 'Apple Notes wasn’t read to the end. Try again later.'),
+  )
+  readings = new AbortController()
 }
 
 interface SyncOptions {
@@ -176,8 +191,9 @@ export async function syncAppleNotes(
   }
   // Read before Notes is: what another sync adds meanwhile isn't gone.
   const stored = withIndex(getAppleNoteSyncState)
+  const signal = AbortSignal.any([readings.signal, ...(options.signal ? [options.signal] : [])])
   try {
-    const counts = await mirrorNotes(folder, stored, withIndex, options.signal)
+    const counts = await mirrorNotes(folder, stored, withIndex, signal)
     const lyricJudgeQueued = options.judgeUnsure ? withIndex(listNotesToJudge).length : 0
     if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)
     return { ok: true, folder, ...counts, lyricJudgeQueued, skipped: false }

@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { testerMac } from '../../app/gates.ts'
+import { endNotesReadings } from '../../apple-notes/syncAppleNotes.ts'
 import { isFirstUseComplete } from '../../profile/firstUse.ts'
 import { resetFirstUseProfile } from '../../profile/startOver.ts'
 import { checkStartup } from '../../profile/startupVerdict.ts'
@@ -54,6 +55,7 @@ async function startOver(call: ApiCall) {
   server.replacedBy = 'start over'
   const letSliceWait = holdLibrarySlice()
   const paused = server.hooks.pauseBackgroundWork?.()
+  endNotesReadings()
   try {
     await startOverWhenQuiet(call, paused?.whenIdle)
   } finally {

@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
+import { endNotesReadings } from '../../apple-notes/syncAppleNotes.ts'
 import { NewerLibraryError } from '../../database/open.ts'
 import { findRestorable, ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
 import { SnapshotNotFoundError, SnapshotTooNewError } from '../../profile/snapshotManifest.ts'
@@ -108,6 +109,7 @@ async function restore(call: ApiCall) {
   let paused: ReturnType<NonNullable<typeof server.hooks.pauseBackgroundWork>>
   try {
     paused = server.hooks.pauseBackgroundWork?.()
+    endNotesReadings()
     await restoreWhenQuiet(call, paused?.whenIdle)
   } finally {
     server.replacedBy = null
