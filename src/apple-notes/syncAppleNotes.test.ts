@@ -308,3 +308,19 @@ test('a reading that is cut short takes nothing for gone', async () => {
   expect(await reading).toMatchObject({ ok: false, error: expect.stringMatching(/^Apple Notes wasn’t read/) })
   expect(rows()).toHaveLength(1)
 })
+
+test('whoever waits for the words alone doesn’t cut the audio short', async () => {
+  const attachments = [{ name: 'verse.m4a', file: import.meta.filename }]
+  const { state, replace, pathOf } = useNotes(
+    account({ name: 'Lyrics', notes: [{ id: 'song', attachments }] }),
+  )
+  const [saving, go] = [join(state, 'saving'), join(state, 'go')]
+  const wait = `touch '${saving}'; until [ -e '${go}' ]; do sleep 0.1; done`
+  replace('osascript', `case "$4" in */.saving-*) ${wait};; esac; exec '${pathOf('osascript')}' "$@"`)
+  const patience = new AbortController()
+  const syncing = syncAppleNotes({ ...everything, signal: patience.signal })
+  await expect.poll(() => existsSync(saving)).toBe(true)
+  patience.abort()
+  writeFileSync(go, '')
+  expect(await syncing).toMatchObject({ ok: true, attachmentsSaved: 1 })
+})

@@ -100,15 +100,15 @@ async function mirrorNotes(
   folder: string | null,
   stored: StoredNotes,
   withIndex: WithIndex,
-  signal: AbortSignal,
+  { words, audio }: Record<'words' | 'audio', AbortSignal>,
 ) {
   const syncedAt = new Date().toISOString()
-  const listing = await listNotes(folder, signal)
+  const listing = await listNotes(folder, words)
   const { notes, unread } = listing
   const missing = missingFrom([...stored], listing)
   let gone = goneFrom(missing, listing)
   // One that the user moved just then may have been met in neither of its folders.
-  if (gone.length > 0) gone = goneFrom(gone, await listNotes(folder, signal))
+  if (gone.length > 0) gone = goneFrom(gone, await listNotes(folder, words))
   const unseen = missing.length - gone.length
   if (unread.length + unseen > 0) logger.warn('apple_notes.unread', { places: unread.length, notes: unseen })
 
@@ -125,7 +125,7 @@ async function mirrorNotes(
   const changed = notes
     .filter(({ id, modificationDate }) => stored.get(id)?.modifiedAt !== modificationDate)
     .map(({ id }) => id)
-  const bodies = new Map((await fetchNoteBodies(changed, signal)).map((body) => [body.id, body]))
+  const bodies = new Map((await fetchNoteBodies(changed, words)).map((body) => [body.id, body]))
   await withIndex(async (index) => {
     for (let at = 0; at < notes.length; at += NOTES_AT_A_TIME) {
       const some = notes.slice(at, at + NOTES_AT_A_TIME)
@@ -134,7 +134,7 @@ async function mirrorNotes(
     }
   })
   let attachmentsSaved = 0
-  for (const note of notes) attachmentsSaved += await saveNewAudio(note, signal)
+  for (const note of notes) attachmentsSaved += await saveNewAudio(note, audio)
 
   if (!hasSeenAll) hasSeenAll = (await refreshNoteLinks({}, withIndex)) !== null
   else if (changed.length > 0) await refreshNoteLinks({ noteIds: changed }, withIndex)
@@ -170,7 +170,7 @@ interface SyncOptions {
   folder?: string | null
   /** Has the language model look at the notes that may be lyrics. Nobody waits for that. */
   judgeUnsure?: boolean
-  /** Ends the reading of words, and with it a sync that Notes doesn't answer. */
+  /** Ends the reading of words, and with it a sync that Notes doesn't answer. Audio may take its time. */
   signal?: AbortSignal
 }
 
@@ -191,9 +191,10 @@ export async function syncAppleNotes(
   }
   // Read before Notes is: what another sync adds meanwhile isn't gone.
   const stored = withIndex(getAppleNoteSyncState)
-  const signal = AbortSignal.any([readings.signal, ...(options.signal ? [options.signal] : [])])
+  const audio = readings.signal
+  const words = options.signal ? AbortSignal.any([audio, options.signal]) : audio
   try {
-    const counts = await mirrorNotes(folder, stored, withIndex, signal)
+    const counts = await mirrorNotes(folder, stored, withIndex, { words, audio })
     const lyricJudgeQueued = options.judgeUnsure ? withIndex(listNotesToJudge).length : 0
     if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)
     return { ok: true, folder, ...counts, lyricJudgeQueued, skipped: false }
