@@ -115,6 +115,25 @@ export function listReadyTranscriptsForGrouping(index: ReadableIndex) {
   return transcripts
 }
 
+export interface DoubtedWords
+  extends Pick<TranscriptRow, 'sourceId' | 'text' | 'speechKind' | 'sampleSeconds'> {
+  /** Of the analysis, where there is one. */
+  contentStyle: string | null
+  evidenceJson: string | null
+}
+
+/** What a machine heard and didn't trust. */
+export const listDoubtedWords = (index: ReadableIndex) =>
+  index
+    .prepare<[], DoubtedWords>(
+      `SELECT source_id AS sourceId, text, speech_kind AS speechKind, sample_seconds AS sampleSeconds,
+              content_style AS contentStyle, evidence_json AS evidenceJson
+         FROM transcripts LEFT JOIN analysis USING (source_id)
+        WHERE transcripts.status = 'ready' AND user_edited IS NOT 1
+          AND speech_kind IN ('hallucinated', 'background')`,
+    )
+    .all()
+
 /** The row becomes exactly this one. Whether it may is for the callers to know. */
 export function storeTranscript(index: WritableIndex, row: TranscriptRow) {
   const { segments, originalSegments, words, ...columns } = row

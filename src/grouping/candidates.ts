@@ -6,11 +6,12 @@ import { listReadyTranscriptsForGrouping } from '../database/transcripts.ts'
 import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 import type { GroupingCandidate } from './compare.ts'
 
-/** The takes that have anything to be grouped by, in the given order. */
+/** The takes that have anything to be grouped by, in the given order. Misjudged words count, whatever their verdict. */
 export function buildGroupingCandidates(
   index: ReadableIndex,
   sourceIds: readonly string[],
   recordedAt: ReadonlyMap<string, string | null> = new Map(),
+  misjudged: ReadonlySet<string> = new Set(),
 ): GroupingCandidate[] {
   if (sourceIds.length === 0) return []
   const transcripts = listReadyTranscriptsForGrouping(index)
@@ -20,7 +21,8 @@ export function buildGroupingCandidates(
   return sourceIds
     .map((sourceId) => {
       const words = transcripts.get(sourceId)
-      const trusted = words && isTranscriptTrusted(words.speechKind) ? words : null
+      const isTrusted = isTranscriptTrusted(words?.speechKind ?? null) || misjudged.has(sourceId)
+      const trusted = isTrusted ? words : null
       const title = titles.get(sourceId)
       const embedding = embeddings.get(sourceId)
       return {

@@ -1,4 +1,5 @@
 import { addToList } from '../shared/addToList.ts'
+import { wordsOf } from '../shared/words.ts'
 import { FUNCTION_WORDS } from './functionWords.ts'
 import { tokenizeLyrics } from './lyrics.ts'
 
@@ -53,7 +54,7 @@ function splitLyricLines(text: string, segmentTexts: readonly string[] | null) {
   const isTimed = segmentTexts && segmentTexts.length >= MIN_SEGMENTS
   const pieces = text.includes('\n') ? text.split('\n') : isTimed ? segmentTexts : text.split(/[.!?;:,]+\s*/)
   return pieces.flatMap((piece) => {
-    const words = piece.split(/\s+/).filter(Boolean)
+    const words = wordsOf(piece)
     return Array.from({ length: Math.ceil(words.length / MAX_LINE_WORDS) }, (_, line) =>
       words.slice(line * MAX_LINE_WORDS, (line + 1) * MAX_LINE_WORDS).join(' '),
     )

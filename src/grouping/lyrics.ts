@@ -1,3 +1,5 @@
+import { spaceWords } from '../shared/words.ts'
+
 /** Fewer characters than this are no lyrics to compare. */
 export const MIN_LYRIC_CHARS = 24
 
@@ -42,10 +44,10 @@ export function normalizeTranscript(text: string) {
   return half.length >= MIN_LYRIC_CHARS / 2 ? half : words
 }
 
-export const tokenizeLyrics = (text: string) =>
-  normalizeTranscript(text)
-    .split(' ')
-    .filter((word) => word.length > 1)
+/** Single letters say nothing, a single sign may well be a word. */
+const isToken = (word: string) => word.length > 1 || /\p{Script=Han}/u.test(word)
+
+export const tokenizeLyrics = (text: string) => normalizeTranscript(text).split(' ').filter(isToken)
 
 /** Every three words in a row. */
 function shinglesOf(tokens: readonly string[]) {
@@ -62,7 +64,7 @@ export function hasUsableLyrics(text: string | null) {
 
 /** What a comparison needs to know of a text. */
 export function prepareLyrics(text: string | null): PreparedLyrics {
-  const normalized = normalizeTranscript(text ?? '')
+  const normalized = normalizeTranscript(spaceWords(text ?? ''))
   const tokens = tokenizeLyrics(normalized)
   const termFrequency = new Map<string, number>()
   for (const token of tokens) termFrequency.set(token, (termFrequency.get(token) ?? 0) + 1)

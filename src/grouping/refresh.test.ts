@@ -24,7 +24,8 @@ function openSungIndex() {
   )
   storeSungTake(index, 'other', LINES.slice(16, 24))
   storeSungTake(index, 'again', LINES.slice(16, 26))
-  storeSungTake(index, 'made up', LINES.slice(0, 16), { speechKind: 'hallucinated' })
+  const stuck = LINES.slice(0, 16).flatMap((line) => [line, line])
+  storeSungTake(index, 'made up', stuck, { speechKind: 'hallucinated' })
   updateUserTitle(index, 'half', 'Harbour Lights')
   updateUserTitle(index, 'whole', 'harbour lights (2)')
   return index
@@ -63,6 +64,25 @@ test('takes of one song end as one family, also one with half the verses; what t
   const settled = listSongGroups(index)
   expect(refreshSuggestedGroups(index, [...IDS, 'late'])).toMatchObject({ removed: 0, created: 0 })
   expect(listSongGroups(index)).toEqual(settled)
+})
+
+test('a chorus sung again that was taken for a loop, and a song without spaces for noise, find their families', () => {
+  const index = openTestIndex()
+  const chorus = ['Leave the porch light burning', 'I am coming home', 'the river is rising']
+  const song = [
+    '小さな灯りをひとつ持って',
+    '波の向こうで手を振る君の',
+    '声が聞こえる気がした',
+    '朝が来る前に帰るから',
+  ]
+  storeSungTake(index, 'twice', [...chorus, ...chorus], { speechKind: 'hallucinated' })
+  storeSungTake(index, 'again', [...chorus, ...chorus, ...chorus], { speechKind: 'hallucinated' })
+  storeSungTake(index, 'song', song, { speechKind: 'background' })
+  storeSungTake(index, 'song again', [...song, '夜の海を渡って'], { speechKind: 'background' })
+  const ids = ['twice', 'again', 'song', 'song again', 'unknown']
+  const { misjudged } = refreshSuggestedGroups(index, ids)
+  expect(misjudged).toEqual(ids.slice(0, 4))
+  expect(groupsIn(index).map(([, , members]) => members)).toEqual(['again,twice', 'song,song again'])
 })
 
 test('old suggestions go also when there is nothing new to suggest', () => {

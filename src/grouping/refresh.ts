@@ -12,6 +12,7 @@ import type { SongGroup } from '../shared/songGroup.ts'
 import { buildGroupingCandidates } from './candidates.ts'
 import { clusterCandidates } from './cluster.ts'
 import { suggestGroupName } from './groupName.ts'
+import { listMisjudgedIds } from './misjudged.ts'
 
 export interface RegroupResult {
   /** How many suggestions went … */
@@ -19,6 +20,8 @@ export interface RegroupResult {
   /** … and how many came. */
   created: number
   groups: SongGroup[]
+  /** Takes whose words count by now. They may still be called "words unclear". */
+  misjudged: string[]
 }
 
 const settledGroups = (index: ReadableIndex) => ({
@@ -35,7 +38,8 @@ export function refreshSuggestedGroups(
   sourceIds: readonly string[],
   recordedAt?: ReadonlyMap<string, string | null>,
 ): RegroupResult & { candidates: number; clusters: number } {
-  const candidates = buildGroupingCandidates(index, sourceIds, recordedAt)
+  const misjudged = listMisjudgedIds(index)
+  const candidates = buildGroupingCandidates(index, sourceIds, recordedAt, misjudged)
   const clusters = clusterCandidates(candidates, settledGroups(index))
   const titles = new Map(candidates.map(({ sourceId, title }) => [sourceId, title]))
   const proposed = clusters.map(({ memberIds, members }) => ({
@@ -56,6 +60,7 @@ export function refreshSuggestedGroups(
       removed,
       created: groups.length,
       groups,
+      misjudged: sourceIds.filter((id) => misjudged.has(id)),
       candidates: candidates.length,
       clusters: clusters.length,
     }

@@ -11,7 +11,7 @@ export function orderByRequest(recordings: readonly VoiceMemoRecord[], requested
 }
 
 /** Another Mac's new recording gets its words and title there. */
-const isMadeElsewhere = ({ sourceId, deviceId }: VoiceMemoRecord) =>
+export const isMadeElsewhere = ({ sourceId, deviceId }: VoiceMemoRecord) =>
   isNewRecordingId(sourceId) && deviceId !== TAKE_DEVICE_ID
 
 /** What still has to be worked on, in the order to do it. Mostly a failed recording gets another try only when asked for. */

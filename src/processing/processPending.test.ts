@@ -5,6 +5,7 @@ import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { recordMemo } from '../../test/recordMemo.ts'
 import { makeCommand, makeHeldCommand } from '../../test/standIns.ts'
+import { storeSungTake } from '../../test/sungTake.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
@@ -200,6 +201,30 @@ test('two processes never work on the library at once, and neither takes the oth
   whisper.release()
   expect(await first).toMatchObject({ processed: 1, ids: ['a'] })
   expect([stopped, await second]).toMatchObject([{ ids: [] }, { ids: [], pendingCount: 0 }])
+})
+
+test('a song once taken for a loop gets a name after the next grouping, and nobody hears it again', async () => {
+  await makeMemos(['a', 'b'], ['a', 'b'])
+  await processPendingWithGrouping()
+  const chorus = ['Run to the river', 'the night is long']
+  withIndex((index) => {
+    for (const id of ['a', 'b'])
+      storeSungTake(index, id, [...chorus, ...chorus], { speechKind: 'hallucinated' })
+    index
+      .prepare('UPDATE title_suggestions SET suggested_title = ?')
+      .run('Vocal take, words unclear — Mar 20')
+    updateUserTitle(index, 'b', 'Mine')
+  })
+  recordMemo('c')
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['c'] })
+  const now = withIndex((index) =>
+    ['a', 'b'].map((id) => [getTranscript(index, id), getTitleSuggestion(index, id)?.suggestedTitle]),
+  )
+  const words = { text: [...chorus, ...chorus].join('\n'), speechKind: 'speech' }
+  expect(now).toMatchObject([
+    [words, expect.stringContaining(TITLE)],
+    [words, 'Mine'],
+  ])
 })
 
 test('nothing is marked as failed while there is no model to write words down with', async () => {

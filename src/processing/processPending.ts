@@ -16,6 +16,7 @@ import { whisperPresent } from '../transcription/whisperPresent.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { readLibraryHorizon } from './libraryHorizon.ts'
 import { readLibraryProgress } from './libraryProgress.ts'
+import { nameMisjudged } from './nameMisjudged.ts'
 import { pastLibraryHorizon, selectPendingRecordings } from './pendingRecordings.ts'
 import { type PhonePassResult, transcribePhoneTakes } from './phoneTakes.ts'
 import { setProcessingNow } from './processingNow.ts'
@@ -188,7 +189,15 @@ export async function processPendingWithGrouping(
   } catch (error) {
     logger.warn('watch.take_follow_failed', { message: errorMessage(error) })
   }
-  if (result.processed > 0 && !control?.shouldStop()) await runRefreshSuggestedGroupsForLibrary(withIndex)
+  if (result.processed > 0 && !control?.shouldStop()) {
+    const regrouped = await runRefreshSuggestedGroupsForLibrary(withIndex)
+    const misjudged = new Set(regrouped?.misjudged)
+    await nameMisjudged(
+      library.filter(({ sourceId }) => misjudged.has(sourceId)),
+      control,
+      withIndex,
+    )
+  }
   if (!control?.shouldStop()) await backfillAudioEmbeddings(library, control, withIndex)
   return result
 }

@@ -10,6 +10,7 @@ test.each([
   ['Walking Home Tonight', 'sung with guitar', 'Walking Home Tonight (sung with guitar)'],
   ['Hello', 'spoken, no music', 'Hello (spoken, no music) — Mar 9'],
   [' The end. ', null, 'The end — Mar 9'],
+  ['夜の海を渡って君に会いに行くよ', 'sung with guitar', '夜の海を渡って君に会いに行くよ'],
   ['Hold on...', null, 'Hold on... — Mar 9'],
   ['You & me — now', 'sung, voice only', 'You & me — now (sung, voice only)'],
   ['Vocal take, words unclear — Jul 18', 'sung, voice only', 'Vocal take, words unclear — Jul 18'],

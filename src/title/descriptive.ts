@@ -1,4 +1,5 @@
 import { cutText } from '../shared/cutText.ts'
+import { wordsOf } from '../shared/words.ts'
 import { isGenericTitle } from '../voice-memos/memoNames.ts'
 
 export const MIN_TITLE_WORDS = 5
@@ -8,13 +9,18 @@ export const MAX_TITLE_CHARS = 100
 const MIN_CUT_CHARS = 40
 
 /** A dash that stands on its own is no word. */
-export const countTitleWords = (title: string) =>
-  title.split(/\s+/).filter((word) => /[\p{L}\p{N}]/u.test(word)).length
+const count = (words: readonly string[]) => words.filter((word) => /[\p{L}\p{N}]/u.test(word)).length
 
-/** The first words of a long title, up to the end of a sentence or clause where there is one late enough. */
+export const countTitleWords = (title: string) => count(wordsOf(title))
+
+/**
+ * The first words of a long title, up to the end of a sentence or clause where there is one late enough. Where no spaces
+ * stand between words, they are short, and a line of a song has more of them: it stays whole.
+ */
 function cutToWords(title: string) {
-  if (countTitleWords(title) <= MAX_TITLE_WORDS) return title
-  const words = title.split(/\s+/).slice(0, MAX_TITLE_WORDS)
+  const pieces = title.split(/\s+/)
+  if (count(pieces) <= MAX_TITLE_WORDS) return title
+  const words = pieces.slice(0, MAX_TITLE_WORDS)
   const clauseEnd = words.findLastIndex(
     (word, index) => index + 1 >= MIN_TITLE_WORDS && /[.!?;:,]$/.test(word),
   )

@@ -1,7 +1,5 @@
+import { wordSegmenter } from '../shared/words.ts'
 import type { TitleModelRequest } from './titleBackend.ts'
-
-/** Knows the words of scripts that put no spaces between them, too. */
-const words = new Intl.Segmenter(undefined, { granularity: 'word' })
 
 /** The question with as many words of its text as fit. What stands around the text is needed to answer at all. */
 export function fitPrompt(
@@ -10,7 +8,7 @@ export function fitPrompt(
 ) {
   if (fits(userPrompt)) return userPrompt
   const start = userPrompt.lastIndexOf(text)
-  const segments = words.segment(text)
+  const segments = wordSegmenter.segment(text)
   const cutAt = (length: number) => {
     const end = segments.containing(length)?.index || length
     const beginning = text.slice(0, end).trimEnd()

@@ -23,3 +23,7 @@ export function noSpeechFallbackTitle(contentStyle: ContentStyle | null, recorde
   const date = titleDate(recordedAt)
   return date === null ? title : `${title} — ${date}`
 }
+
+/** The take is called so for want of words, whatever its date. */
+export const isNoSpeechTitle = (title: string) =>
+  [...Object.values(NO_SPEECH_TITLES), NOTHING_CLEAR].some((start) => title.startsWith(start))

@@ -8,7 +8,7 @@ import { getTypedWords } from '../database/typedWords.ts'
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
 import { collapseRepeatedLines, collapseRepeatedSegments } from '../transcription/repeatedLines.ts'
-import { assessTranscriptQuality } from '../transcription/transcriptQuality.ts'
+import { judgeStoredWords } from '../transcription/transcriptQuality.ts'
 import type { AcousticHints } from './acousticHints.ts'
 import type { TakeWords } from './take.ts'
 
@@ -18,11 +18,10 @@ export const canReuseTranscript = (row: TranscriptRow | null, fullTranscript: bo
 
 /** A loop or a few words are what a speech model makes of noise. What the user wrote is never doubted. */
 function speechKindOf(row: TranscriptRow, hints: AcousticHints): SpeechKind {
-  const { text, userEdited, sampleSeconds } = row
-  // Shortened when it was stored, a loop looks like speech now.
-  if (!userEdited && row.speechKind === 'hallucinated') return 'hallucinated'
-  if (!userEdited || text.trim() === '')
-    return assessTranscriptQuality({ text, sampleSeconds, ...hints }).speechKind
+  const { text, speechKind, userEdited, sampleSeconds } = row
+  if (!userEdited || text.trim() === '') {
+    return judgeStoredWords({ text, speechKind, sampleSeconds, ...hints })
+  }
   return isSung(hints.contentStyle) ? 'lyrics' : 'speech'
 }
 

@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest'
+import type { SpeechKind } from '../shared/transcript.ts'
 import {
   assessTranscriptQuality,
   type HeardText,
   isNumericToken,
   isTranscriptTrusted,
+  judgeStoredWords,
 } from './transcriptQuality.ts'
 
 const times = (count: number, line: string) => Array.from({ length: count }, () => line)
@@ -22,6 +24,16 @@ test.each<[string, string[], Partial<HeardText>, string]>([
     { contentStyle: 'Sung' },
     'lyrics',
   ],
+  ['a chorus sung twice', times(2, `${river}\nthe night is long`), { contentStyle: 'Sung' }, 'lyrics'],
+  [
+    'a chorus sung three times',
+    times(3, `${river}\n${river}\nall night\nuntil dawn`),
+    { contentStyle: 'Sung' },
+    'lyrics',
+  ],
+  ['two lines, each over and over', [...times(4, river), ...times(3, 'Go home')], {}, 'hallucinated'],
+  ['two lines in turns over and over', times(5, `${river}\nGo home`), {}, 'hallucinated'],
+  ['a song without spaces', ['夜の海を渡って君に会いに行くよ'], { sampleSeconds: 40 }, 'speech'],
   ['a line sung three times', times(3, `${river}!`), {}, 'speech'],
   ['counted numbers', ['1, 2, 3,', '4.'], {}, 'hallucinated'],
   ['one line of numbers', ['1 2 3 4'], {}, 'speech'],
@@ -35,6 +47,15 @@ test.each<[string, string[], Partial<HeardText>, string]>([
 ])('%s', (_, lines, facts, kind) => {
   const heard = { text: lines.join('\r\n'), sampleSeconds: 0, ...facts }
   expect(assessTranscriptQuality(heard).speechKind).toBe(kind)
+})
+
+test('stored words are judged by the rules of today, unless they may be what is left of a loop', () => {
+  const chorus = [river, 'the night is long']
+  const judge = (lines: string[], speechKind: SpeechKind) =>
+    judgeStoredWords({ text: lines.join('\n'), sampleSeconds: 20, speechKind })
+  expect(judge([...chorus, ...chorus], 'hallucinated')).toBe('speech')
+  expect(judge([river, `${river}!`, 'Go home'], 'hallucinated')).toBe('hallucinated')
+  expect(judge([river, `${river}!`, 'Go home'], 'background')).toBe('speech')
 })
 
 test('the measures count lines as the same whatever their case and end', () => {

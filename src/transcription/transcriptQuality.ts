@@ -1,5 +1,6 @@
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind } from '../shared/transcript.ts'
+import { wordsOf } from '../shared/words.ts'
 import { contentFamilyCount } from './contentFamilies.ts'
 import { normalizedLine, textLines } from './textLines.ts'
 
@@ -12,6 +13,8 @@ export const NUMERIC_LOOP_WORD_THRESHOLD = 0.8
 export const NUMERIC_LOOP_MIN_LINES = 2
 /** Fewer lines than this that say the same are a short song, not a stuck model. */
 const HALLUCINATION_MIN_LINES = 4
+/** No chorus of more than one line is sung so often in a take that its lines repeat more than this. */
+const CHORUS_MAX_REPETITION = 0.75
 
 export interface TranscriptQuality {
   speechKind: SpeechKind
@@ -22,6 +25,8 @@ export interface TranscriptQuality {
   uniqueLineCount: number
 }
 
+type Measures = Omit<TranscriptQuality, 'speechKind'>
+
 export interface HeardText {
   text: string
   /** How much sound the text covers; 0 for words that come from none. */
@@ -30,17 +35,25 @@ export interface HeardText {
   contentStyle?: string | null | undefined
 }
 
-const wordsIn = (text: string) => text.split(/\s+/).filter(Boolean)
-
-export const wordsPerMinute = (text: string, sampleSeconds: number) =>
-  wordsIn(text).length / (Math.max(sampleSeconds, 1) / 60)
-
 export const isNumericToken = (word: string) => /^[.,!?;:]*[0-9]+[.,!?;:]*$/.test(word)
 
-function isNumberLoop(text: string, lineCount: number) {
-  const words = wordsIn(text)
+function isNumberLoop(words: readonly string[], lineCount: number) {
   const numbers = words.filter(isNumericToken)
   return lineCount >= NUMERIC_LOOP_MIN_LINES && numbers.length / words.length >= NUMERIC_LOOP_WORD_THRESHOLD
+}
+
+/** How many lines say the same as the line right before, as they do where a speech model is stuck. */
+const countStuckLines = (lines: readonly string[]) =>
+  lines.filter((line, at) => at > 0 && normalizedLine(line) === normalizedLine(lines[at - 1] ?? '')).length
+
+/** Few lines over and over. A chorus that is sung again has other lines in between. */
+function isLoop(text: string, { repetitionRatio, lineCount }: Measures) {
+  if (repetitionRatio < HALLUCINATION_REPETITION_THRESHOLD || lineCount < HALLUCINATION_MIN_LINES)
+    return false
+  const families = contentFamilyCount(text)
+  if (families < 2) return true
+  const isStuck = repetitionRatio > CHORUS_MAX_REPETITION || countStuckLines(textLines(text)) * 2 > lineCount
+  return isStuck && families <= HALLUCINATION_MAX_UNIQUE_LINES
 }
 
 /**
@@ -54,33 +67,39 @@ export function assessTranscriptQuality(heard: HeardText): TranscriptQuality {
     return { speechKind: 'empty', repetitionRatio: 0, wordsPerMinute: 0, lineCount: 0, uniqueLineCount: 0 }
   }
   const uniqueLineCount = new Set(lines.map(normalizedLine)).size
+  const words = wordsOf(heard.text)
   const measures = {
     repetitionRatio: (lineCount - uniqueLineCount) / lineCount,
-    wordsPerMinute: wordsPerMinute(heard.text, heard.sampleSeconds),
+    wordsPerMinute: words.length / (Math.max(heard.sampleSeconds, 1) / 60),
     lineCount,
     uniqueLineCount,
   }
-  return { speechKind: speechKindOf(heard, measures), ...measures }
+  return { speechKind: speechKindOf(heard, words, measures), ...measures }
 }
 
 function speechKindOf(
   { text, sampleSeconds, backgroundVoice, contentStyle }: HeardText,
-  measures: Omit<TranscriptQuality, 'speechKind'>,
+  words: readonly string[],
+  measures: Measures,
 ): SpeechKind {
-  const isLoop =
-    measures.repetitionRatio >= HALLUCINATION_REPETITION_THRESHOLD &&
-    measures.lineCount >= HALLUCINATION_MIN_LINES &&
-    contentFamilyCount(text) <= HALLUCINATION_MAX_UNIQUE_LINES
-  if (isLoop || isNumberLoop(text, measures.lineCount)) return 'hallucinated'
+  if (isLoop(text, measures) || isNumberLoop(words, measures.lineCount)) return 'hallucinated'
 
   const isSparse =
-    sampleSeconds > COVERAGE_MIN_SECONDS &&
-    wordsIn(text).length / sampleSeconds < COVERAGE_MIN_WORDS_PER_SECOND
+    sampleSeconds > COVERAGE_MIN_SECONDS && words.length / sampleSeconds < COVERAGE_MIN_WORDS_PER_SECOND
   const isMostlyMusic = backgroundVoice || contentStyle === 'Guitar' || contentStyle === 'Instrumental'
   if (isSparse || (isMostlyMusic && measures.wordsPerMinute < BACKGROUND_WPM_THRESHOLD)) return 'background'
 
   return isSung(contentStyle) ? 'lyrics' : 'speech'
 }
+
+/**
+ * The same for words that are stored. Loops were shortened then, and look like speech or a song now: that verdict stays
+ * where a line still stands twice in a row.
+ */
+export const judgeStoredWords = ({ speechKind, ...heard }: HeardText & { speechKind: SpeechKind | null }) =>
+  speechKind === 'hallucinated' && countStuckLines(textLines(heard.text)) > 0
+    ? speechKind
+    : assessTranscriptQuality(heard).speechKind
 
 /** No title can be made from words like these. */
 export const shouldSkipTitleFromTranscript = (kind: SpeechKind) =>
