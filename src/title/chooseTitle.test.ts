@@ -57,6 +57,13 @@ const SONG = [CHORUS, 'the night is long', CHORUS, 'nobody knows', CHORUS].join(
 test.each([
   ['a few words are filled up', sung, 'hold on', 'Hold on', 'Hold on (sung with guitar)'],
   ['no title found', sung, 'hold on', 'Untitled sketch', 'Untitled sketch (sung with guitar)'],
+  [
+    'a title taken for talk',
+    sung,
+    'Looking at the stars from the porch\nagain',
+    'Untitled sketch',
+    'Looking at the stars from the porch again',
+  ],
   ['a placeholder', sung, 'I left it all on the stairs', 'New Recording', 'I left it all on the stairs'],
   ['a placeholder for one', sung, 'New recording.', 'New Recording', 'Vocal take, words unclear — May 1'],
   ['a few words at work', atWork, 'call Velka', 'Call Velka', 'Call Velka'],

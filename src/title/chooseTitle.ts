@@ -55,8 +55,13 @@ async function modelTitle(
   }
 }
 
+/** Where a take begins so, a title that does is no talk of the model's about it, though `cleanTitle` has to think so. */
+const LOOKING_AT = /^\W*looking at\b/i
+
 /** Memos at work are named like notes, takes of songs so that one can tell what is in them. */
-function readable(title: string, { hints, edition, recordedAt }: Take, words: TakeWords) {
+function readable(found: string, { hints, edition, recordedAt }: Take, words: TakeWords) {
+  const isMistaken = found === UNTITLED_SKETCH && LOOKING_AT.test(words.text)
+  const title = (isMistaken && openingWordsTitle(words.text)) || found
   const isPlaceholder = isPlaceholderTitle(title)
   if (edition === 'work') return isPlaceholder || title === UNTITLED_SKETCH ? WORK_TITLE_FALLBACK : title
   const named = isPlaceholder
