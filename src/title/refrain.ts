@@ -18,7 +18,7 @@ const LONGEST_HOOK_WORDS = 8
 /** A line or phrase that is sung more than once. */
 export interface RefrainCandidate {
   normalizedText: string
-  /** As it was first written; a phrase has only its plain words. */
+  /** As it was first written; a phrase has only its bare words. */
   displayText: string
   wordCount: number
   occurrenceCount: number
@@ -133,8 +133,8 @@ export function analyzeTranscriptRepetition({
   const { lines, words } = readSungWords(text, segments)
   const repeatedLines = findRepeatedLines(lines).sort(bestFirst)
   const repeatedPhrases = findRepeatedPhrases(words)
-    .map(({ text, sung, endsLines }) =>
-      toCandidate({ normalizedText: text, displayText: text, isCompleteLine: false, endsLines }, sung),
+    .map(({ text, written, sung, endsLines }) =>
+      toCandidate({ normalizedText: text, displayText: written, isCompleteLine: false, endsLines }, sung),
     )
     .sort(bestFirst)
   const [likelyRefrain] = [...repeatedLines, ...repeatedPhrases]

@@ -4,7 +4,7 @@ import { refrainToTitle } from './refrainTitle.ts'
 
 test.each([
   ['oh and we run the river down to the sea', 'We Run The River Down'],
-  ["So, don't you LEAVE me", "Don't You Leave Me"],
+  ["So, don't you leave O'Brien's MTV", "Don't You Leave O'Brien's MTV"],
   ['♪ down by the harbour ♪', 'Down By The Harbour'],
   ['“harbour lights” are', 'Harbour Lights'],
   ['(stay) 2nd avenue', '(Stay) 2nd Avenue'],
@@ -22,6 +22,10 @@ test.each([
 test.each([
   ['I love you', 'I Love You'],
   ['Hold on,', 'Hold On'],
+  ['I was dancing in the', 'I Was Dancing'],
+  ['♪ Waiting for my ♪', 'Waiting'],
+  ['Schau mich an', 'Schau Mich An'],
+  ['Un cœur en or', 'Un Cœur En Or'],
   ['So long, my darling', 'So Long, My Darling'],
   ['Do you remember', 'Do You Remember'],
   ['do do do, do you remember', 'Do You Remember'],
@@ -40,6 +44,7 @@ test('a phrase ends with the words that lines end with, not with those that only
     const { likelyRefrain } = analyzeTranscriptRepetition({ text: lines.join('\n♪ tra la\n') })
     return likelyRefrain && refrainToTitle(likelyRefrain)
   }
+  expect(titleOf('You saw me on MTV', 'I left you on MTV')).toBe('On MTV')
   expect(titleOf('Home with or without you', 'Rain with or without you')).toBe('With Or Without You')
   expect(titleOf('You sang in the middle of the night', 'I woke in the middle of the song')).toBe(
     'In The Middle',

@@ -1,20 +1,23 @@
 import { plainWords } from '../transcription/plainWords.ts'
 import { analyzeTranscriptRepetition, type RefrainCandidate } from './refrain.ts'
-import { DANGLING_WORDS, LEADING_INTERJECTIONS } from './refrainWords.ts'
+import { CUT_OFF_WORDS, DANGLING_WORDS, FOREIGN_WORDS, LEADING_INTERJECTIONS } from './refrainWords.ts'
 import { tidyTitle, UNTITLED_SKETCH } from './reply.ts'
+import { hasOwnSpelling } from './sungWords.ts'
 
 const MAX_REFRAIN_TITLE_WORDS = 7
 const NONE: ReadonlySet<string> = new Set()
 
+const plain = (word: string) => plainWords(word).join(' ')
+
 /** A dash or a note sign at the edge of a title is as idle as the words that only lead into it or on from it. */
-function isIdle(word: string, idleWords: ReadonlySet<string>) {
-  const plain = plainWords(word).join(' ')
-  return plain === '' || idleWords.has(plain)
-}
+const isIdle = (word: string, idleWords: ReadonlySet<string>) =>
+  plain(word) === '' || idleWords.has(plain(word))
 
 /** With its first letter as a capital, behind whatever quote or bracket. */
 const capitalized = (word: string) =>
-  word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
+  hasOwnSpelling(word)
+    ? word
+    : word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
 
 /**
  * Sung for their sound, these lead in; said for their meaning, in whatever language, they begin the line: "So long",
@@ -39,9 +42,13 @@ export function refrainToTitle({
   const words = displayText.trim().split(/\s+/)
   const meant = words.slice(firstMeant(words))
   const title = meant.slice(0, MAX_REFRAIN_TITLE_WORDS)
+  const lastBefore = (idleWords: ReadonlySet<string>) =>
+    title.findLastIndex((word) => !isIdle(word, idleWords))
+  const isCutOff =
+    lastBefore(CUT_OFF_WORDS) < lastBefore(NONE) && !title.some((word) => FOREIGN_WORDS.has(plain(word)))
   // What fits and ends lines ends where its writer wanted: "I love you" isn't called "I love".
-  const isWhole = endsLines && title.length === meant.length
-  const last = title.findLastIndex((word) => !isIdle(word, isWhole ? NONE : DANGLING_WORDS))
+  const isWhole = endsLines && title.length === meant.length && !isCutOff
+  const last = lastBefore(isWhole ? NONE : DANGLING_WORDS)
   return tidyTitle(
     title
       .slice(0, Math.max(last, 0) + 1)

@@ -14,16 +14,31 @@ export const LEADING_INTERJECTIONS: ReadonlySet<string> = new Set([
   'just',
 ])
 
+/** Of Spanish, French and German, as far as they mean nothing else in English. */
+const IDLE_ABROAD = [
+  'de del el la los las en un una con por que y et du des le les une au dans avec pour und oder der das',
+  'den dem ein eine mit für von zu auf',
+].flatMap((line) => line.split(' '))
+
 /** A title that ends in one of these sounds broken off. */
-export const DANGLING_WORDS: ReadonlySet<string> = new Set(
-  [
+export const DANGLING_WORDS: ReadonlySet<string> = new Set([
+  ...[
     'a an the and but or nor of to in on at for with my your his her its our their that this is are was',
     'were i you when if',
-    // The same in Spanish, French and German, as far as they mean nothing else in English.
-    'de del el la los las en un una con por que y et du des le les une au dans avec pour und oder der das',
-    'den dem ein eine mit für von zu auf',
   ].flatMap((line) => line.split(' ')),
+  ...IDLE_ABROAD,
+])
+
+/** No English line ends in these, so the speech model has cut off the one that does. */
+export const CUT_OFF_WORDS: ReadonlySet<string> = new Set(
+  'a an the and but or nor my your our their its'.split(' '),
 )
+
+/** Lines with these are no English ones, and may well end in "an" or "or": "Schau mich an", "Un cœur en or". */
+export const FOREIGN_WORDS: ReadonlySet<string> = new Set([
+  ...IDLE_ABROAD,
+  ...'ich mich dich sich mir dir uns nicht noch je tu il elle ne sans'.split(' '),
+])
 
 /** Said over and over in any talk, so a phrase of nothing else is no hook. */
 export const WEAK_CONTENT_WORDS: ReadonlySet<string> = new Set(

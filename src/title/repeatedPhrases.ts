@@ -6,6 +6,8 @@ export const MAX_PHRASE_WORDS = 12
 
 export interface RepeatedPhrase {
   text: string
+  /** As it was first written, as far as its words have a spelling of their own. */
+  written: string
   /** Its first word, each time after the end of the time before. */
   sung: readonly SungWord[]
   /** More than one sentence ends with it. Other phrases may stop in the middle of what is said. */
@@ -65,7 +67,12 @@ export function findRepeatedPhrases(words: readonly SungWord[]) {
       const phrase = words.slice(first, first + length)
       const last = sung.filter(({ firstIndex, place }) => words[firstIndex + length]?.place !== place)
       if (sung.length > 1) {
-        phrases.push({ text: phrase.map(({ text }) => text).join(' '), sung, endsLines: last.length > 1 })
+        phrases.push({
+          text: phrase.map(({ text }) => text).join(' '),
+          written: phrase.map(({ written }) => written).join(' '),
+          sung,
+          endsLines: last.length > 1,
+        })
       }
     }
   }

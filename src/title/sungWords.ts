@@ -1,6 +1,6 @@
 import { WHISPER_ARTIFACT } from '../grouping/lyrics.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
-import { plainWords } from '../transcription/plainWords.ts'
+import { bareWords } from '../transcription/plainWords.ts'
 
 /** Where something is sung. */
 export interface Place {
@@ -14,6 +14,8 @@ export interface Place {
 
 export interface SungWord extends Place {
   text: string
+  /** The same, unless it has a spelling of its own. */
+  written: string
 }
 
 export interface SungLine extends Place {
@@ -24,8 +26,11 @@ export interface SungLine extends Place {
 
 const SENTENCE_END = /(?<=[.!?…])\s+/
 
+/** With a capital after its first letter, as "MTV" and "O'Brien's" have one. */
+export const hasOwnSpelling = (word: string) => /\p{L}.*\p{Lu}/u.test(word)
+
 const comparableWords = (text: string) =>
-  plainWords(
+  bareWords(
     text
       .normalize('NFKC')
       .replace(/[‘’ʼ′]/g, "'")
@@ -33,7 +38,7 @@ const comparableWords = (text: string) =>
   )
 
 /** A text as far as it matters for telling whether it's sung again. No word is left out: many a refrain is common words. */
-export const normalizeForRepetition = (text: string) => comparableWords(text).join(' ')
+export const normalizeForRepetition = (text: string) => comparableWords(text).join(' ').toLowerCase()
 
 /** The words of a transcript in the order they are sung, line by line and as one stream. */
 export function readSungWords(text: string, segments: readonly Pick<TranscriptSegment, 't'>[]) {
@@ -54,13 +59,22 @@ export function readSungWords(text: string, segments: readonly Pick<TranscriptSe
   let sentence = 0
   for (const [place, { display, sentences }] of written.entries()) {
     const seconds = isTimed ? (segments[place]?.t ?? null) : null
-    lines.push({ place, firstIndex: words.length, seconds, display, words: sentences.flat() })
+    const firstIndex = words.length
     for (const sentenceWords of sentences) {
-      for (const text of sentenceWords) {
-        words.push({ place: sentence, firstIndex: words.length, seconds, text })
+      for (const word of sentenceWords) {
+        const text = word.toLowerCase()
+        const written = hasOwnSpelling(word) ? word : text
+        words.push({ place: sentence, firstIndex: words.length, seconds, text, written })
       }
       sentence++
     }
+    lines.push({
+      place,
+      firstIndex,
+      seconds,
+      display,
+      words: words.slice(firstIndex).map(({ text }) => text),
+    })
   }
   return { lines, words }
 }
