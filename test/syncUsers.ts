@@ -2,6 +2,7 @@ import type { Database } from 'better-sqlite3'
 import { pick, type Random } from '../scripts/sample-library/random.ts'
 import { getRecordingLabelsByIds } from '../src/database/labels.ts'
 import { upsertTranscript } from '../src/database/machineTranscripts.ts'
+import { listOutboxOps } from '../src/database/outbox.ts'
 import { upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
 import { getTranscript } from '../src/database/transcripts.ts'
 import { isPhoneId } from '../src/shared/sourceIds.ts'
@@ -25,7 +26,7 @@ interface Mac {
 /** What a user does in the Mac's window, as far as it concerns the phone. */
 export function macsUser({ send, index }: Mac, random: Random, newText: NewText) {
   /** What the others must be told, each text once. */
-  const told: string[] = []
+  const told = new Set<string>()
   /** The words that the user typed into the phone's recordings: they stay on the Mac. */
   const keptHere = new Map<string, string>()
 
@@ -33,7 +34,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     const text = newText('typed')
     const { status } = await send('PUT', `/api/recordings/${path}`, bodyWith(text))
     if (status !== 200) return null
-    if (travels) told.push(text)
+    if (travels) told.add(text)
     return text
   }
   const label = (body: unknown) => send('PUT', '/api/recordings/labels', body)
@@ -54,6 +55,15 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
         !isPhoneId(id),
       )
       if (words && isPhoneId(id)) keptHere.set(id, words)
+    },
+    async (id) => {
+      if (isPhoneId(id)) return
+      const owed = listOutboxOps(index).filter(
+        ({ sourceId, type }) => sourceId === id && type === 'transcript.set',
+      )
+      await send('PUT', `/api/recordings/${id}/transcript`, { segments: [] })
+      // Nobody hears of words that came and went.
+      for (const { payload } of owed) told.delete(String(payload.text))
     },
     async (id) => {
       await send('POST', `/api/recordings/${id}/transcript/reset`)
@@ -104,7 +114,11 @@ export function phonesUser(phone: Phone, random: Random, newText: NewText): Act[
   const changes: Record<string, () => Record<string, unknown>> = {
     'title.set': () => ({ title: newText('typed'), titleSource: 'user' }),
     'title.revert': () => ({}),
-    'transcript.set': () => ({ text: newText('typed'), segments: [], userEdited: true }),
+    'transcript.set': () => ({
+      text: random() < 0.8 ? newText('typed') : '',
+      segments: [],
+      userEdited: true,
+    }),
     'transcript.revert': () => ({}),
     'note.set': () => ({ note: newText('typed') }),
     'tag.add': () => ({ tag: pick(random, ['Keepers', 'Hold', newText('typed')]) }),

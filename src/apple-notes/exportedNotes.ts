@@ -1,5 +1,6 @@
 import type { WritableIndex } from '../database/access.ts'
 import { addMissingColumns } from '../database/columns.ts'
+import { CLEARED_TRANSCRIPT_BACKEND } from '../shared/opBuilders.ts'
 
 /** The note in the app's folder that a track, or a working version, has. */
 export interface ExportedNote {
@@ -99,7 +100,8 @@ export function leaveLostWordsInNotes(index: WritableIndex) {
   // Words that no note has, so that new ones go beside these.
   index.exec(
     `UPDATE lyric_note_exports SET words_hash = ''
-     WHERE source_id NOT LIKE 'note:%' AND source_id NOT IN (SELECT source_id FROM transcripts)`,
+     WHERE source_id NOT LIKE 'note:%' AND source_id NOT IN (
+       SELECT source_id FROM transcripts WHERE transcribe_backend <> '${CLEARED_TRANSCRIPT_BACKEND}')`,
   )
 }
 

@@ -4,6 +4,7 @@ import type { WritableIndex } from './access.ts'
 import { syncCategoryTags } from './labels.ts'
 import { withTransaction } from './transaction.ts'
 import {
+  areWordsCleared,
   getTranscript,
   isUserWrittenTranscript,
   publishTranscript,
@@ -77,6 +78,9 @@ export function upsertTranscript(
     const stored = getTranscript(index, sourceId)
     const typed = getTypedWords(index, sourceId)
     if (typed) return addBelowTypedWords(index, transcript, typed, stored)
+    const areCleared = areWordsCleared(index, sourceId)
+    // A sample wouldn't travel, and the others would find older words again.
+    if (areCleared && (!bringsWords(transcript) || transcript.isPartial)) return
     // Whatever the status: words typed over a failed transcription may come from the phone still marked as failed.
     const replacesUser = stored?.userEdited === true
     if (replacesUser && (!force || isUserWrittenTranscript(stored) || !bringsWords(transcript))) return
@@ -92,6 +96,6 @@ export function upsertTranscript(
     }
     storeTranscript(index, row)
     syncCategoryTags(index, sourceId)
-    publishTranscript(index, row, replacesUser ? [transcriptRevertOp(sourceId)] : [])
+    publishTranscript(index, row, replacesUser || areCleared ? [transcriptRevertOp(sourceId)] : [])
   })
 }

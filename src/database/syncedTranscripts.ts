@@ -1,3 +1,4 @@
+import { CLEARED_TRANSCRIPT_BACKEND } from '../shared/opBuilders.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
 import { carryChords, haveChordsOrStyles } from './carryChords.ts'
@@ -5,7 +6,7 @@ import { syncCategoryTags } from './labels.ts'
 import { keepText } from './savedTexts.ts'
 import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
-import { getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
+import { areWordsCleared, getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
 import { clearUserTranscript, hasWordsBehind } from './userTranscripts.ts'
 
 type Originals = Pick<TranscriptRow, 'originalText' | 'originalSegments'>
@@ -41,7 +42,8 @@ export const upsertSyncedTranscript = (
 ) =>
   withTransaction(index, (): SyncedWriteResult => {
     const stored = getTranscript(index, row.sourceId)
-    if (!force && hasUserWords(stored)) return 'skipped-local-edit'
+    const isUsers = hasUserWords(stored) || areWordsCleared(index, row.sourceId)
+    if (!force && isUsers) return 'skipped-local-edit'
     const bothMachine = stored?.status === 'ready' && !row.userEdited
     if (!force && bothMachine && isNewerLocalMachineWrite(stored.transcribedAt, row.transcribedAt))
       return 'skipped-newer-local'
@@ -49,8 +51,15 @@ export const upsertSyncedTranscript = (
     // Machines write over each other's words, whatever stands there.
     const areSafe = areAllThere && (row.userEdited || !haveChordsOrStyles(segments))
     if (stored && !areSafe) keepText(index, stored)
-    // Timings belong to the words they came with.
-    storeTranscript(index, { ...row, ...originalsOf(row, stored), segments, words: null })
+    const areCleared = row.userEdited && row.text.trim() === ''
+    storeTranscript(index, {
+      ...row,
+      ...originalsOf(row, stored),
+      segments,
+      transcribeBackend: areCleared ? CLEARED_TRANSCRIPT_BACKEND : row.transcribeBackend,
+      // Timings belong to the words they came with.
+      words: null,
+    })
     syncCategoryTags(index, row.sourceId)
     return 'written'
   })

@@ -14,6 +14,7 @@ import {
   releaseUserWrittenTranscript,
   resetUserTranscript,
   updateUserTranscript,
+  withdrawTranscript,
 } from './userTranscripts.ts'
 
 const at = (minute: number) => `2026-05-01T10:0${minute}:00.000Z`
@@ -80,9 +81,15 @@ const WRITES = {
   'phone earlier': synced('phone', 4),
   'phone same time': synced('phone', 5),
   'phone user earlier': synced('phone', 4, true),
+  'phone user clears': synced('', 4, true),
   'phone user over a failure': synced('phone', 4, true, 'failed'),
   reset: (index) => void resetUserTranscript(index, 'a'),
   clear: (index) => clearUserTranscript(index, 'a'),
+  'user clears': (index) => withdrawTranscript(index, 'a'),
+  'cleared machine': (index) => {
+    machine('old')(index, false)
+    withdrawTranscript(index, 'a')
+  },
 } satisfies Record<string, Write>
 
 const queued = (index: Database) =>
@@ -152,6 +159,14 @@ test.each<Case>([
   ['user releases', 'machine hears nothing', 'forced', RELEASED, []],
   ['phone user over a failure', 'machine new', '', 'failed "phone" over ""', []],
   ['phone user over a failure', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
+  ['phone user earlier', 'user clears', '', null, ['transcript.set']],
+  ['cleared machine', 'user clears', '', null, []],
+  ['cleared machine', 'machine new', '', NEW, ['transcript.revert', 'transcript.set new']],
+  ['cleared machine', 'machine sample', '', null, []],
+  ['cleared machine', 'machine hears nothing', 'forced', null, []],
+  ['cleared machine', 'user writes', '', MINE, ['transcript.set mine']],
+  ['cleared machine', 'phone same time', '', null, [], 'skipped-local-edit'],
+  ['phone user clears', 'machine new', 'forced', NEW, ['transcript.revert', 'transcript.set new']],
   ['machine old', 'reset', '', 'machine "old" over "old"', []],
 ])('over %s, %s %s: %s stands, and the phone is told %j', (stored, write, force, after, ops, answer) => {
   const index = openTestIndex()

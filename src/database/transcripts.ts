@@ -1,4 +1,4 @@
-import { isPublishableTranscript, transcriptSetOp } from '../shared/opBuilders.ts'
+import { CLEARED_TRANSCRIPT_BACKEND, isPublishableTranscript, transcriptSetOp } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
 import type { OutboxOp } from '../shared/syncOp.ts'
 import type { TimedWord, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
@@ -83,14 +83,20 @@ function transcriptOf(row: StoredTranscript): TranscriptRow {
   }
 }
 
-export const getShownTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+export const getShownTranscriptsByIds = (
+  index: ReadableIndex,
+  sourceIds: readonly string[],
+  { withCleared = false } = {},
+) =>
   recordsByIds(
     index,
-    `SELECT ${selectList(SHOWN_COLUMNS)} FROM transcripts WHERE source_id IN ($ids)`,
+    `SELECT ${selectList(SHOWN_COLUMNS)} FROM transcripts
+     WHERE source_id IN ($ids) ${withCleared ? '' : `AND transcribe_backend <> '${CLEARED_TRANSCRIPT_BACKEND}'`}`,
     sourceIds,
     shownTranscriptOf,
   )
 
+/** With the empty ones of recordings whose words the user has cleared. */
 export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
   recordsByIds(
     index,
@@ -99,8 +105,16 @@ export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly st
     transcriptOf,
   )
 
-export const getTranscript = (index: ReadableIndex, sourceId: string) =>
-  getTranscriptsByIds(index, [sourceId]).get(sourceId) ?? null
+export function getTranscript(index: ReadableIndex, sourceId: string) {
+  const row = getTranscriptsByIds(index, [sourceId]).get(sourceId)
+  return row && row.transcribeBackend !== CLEARED_TRANSCRIPT_BACKEND ? row : null
+}
+
+/** The user has cleared the recording's words, here or on another Mac. */
+export const areWordsCleared = (index: ReadableIndex, sourceId: string) =>
+  index
+    .prepare<[string, string]>('SELECT 1 FROM transcripts WHERE source_id = ? AND transcribe_backend = ?')
+    .get(sourceId, CLEARED_TRANSCRIPT_BACKEND) !== undefined
 
 /** The words that a whole library is grouped by. */
 export function listReadyTranscriptsForGrouping(index: ReadableIndex) {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { transcriptRevertOp } from '../shared/opBuilders.ts'
+import { CLEARED_TRANSCRIPT_BACKEND, transcriptRevertOp } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
@@ -23,6 +23,30 @@ function storeAndReadBack(index: WritableIndex, row: TranscriptRow, action: 'cre
   if (!stored) throw new Error(`Failed to ${action} transcript`)
   return stored
 }
+
+const writtenFromNothing = (
+  sourceId: string,
+  segments: readonly TranscriptSegment[],
+  transcribeBackend: string,
+): TranscriptRow => ({
+  sourceId,
+  text: textOf(segments),
+  segments,
+  originalText: '',
+  originalSegments: [],
+  sampleStartSeconds: 0,
+  sampleSeconds: 0,
+  isPartial: false,
+  userEdited: true,
+  speechKind: null,
+  vocalsSeparated: false,
+  transcribeBackend,
+  transcribeModel: USER_TRANSCRIPT_MODEL,
+  transcribedAt: new Date().toISOString(),
+  status: 'ready',
+  error: null,
+  words: null,
+})
 
 /** The user's words, over the machine's, which are kept behind them, or where there were none. */
 export const updateUserTranscript = (
@@ -51,21 +75,9 @@ export const updateUserTranscript = (
         : storeAndReadBack(
             index,
             {
-              ...words,
-              sourceId,
-              originalText: '',
-              originalSegments: [],
-              sampleStartSeconds: 0,
-              sampleSeconds: 0,
-              isPartial: false,
+              ...writtenFromNothing(sourceId, segments, USER_TRANSCRIPT_BACKEND),
               speechKind: speechKindIfNew,
               vocalsSeparated: before?.vocalsSeparated ?? false,
-              transcribeBackend: USER_TRANSCRIPT_BACKEND,
-              transcribeModel: USER_TRANSCRIPT_MODEL,
-              transcribedAt: new Date().toISOString(),
-              status: 'ready',
-              error: null,
-              words: null,
             },
             'create',
           )
@@ -107,15 +119,19 @@ export function clearUserTranscript(index: WritableIndex, sourceId: string) {
   index.prepare('DELETE FROM transcripts WHERE source_id = ?').run(sourceId)
 }
 
-/** The user clears the words. A sync would bring back what devices are still to be told, and what the user had told them. */
+/** The user clears the words. To other devices that's an edit as any: they get the user's empty ones. */
 export const withdrawTranscript = (index: WritableIndex, sourceId: string) =>
   withTransaction(index, () => {
     const before = getTranscript(index, sourceId)
-    clearUserTranscript(index, sourceId)
     // What is heard from now on has nothing to go below.
     if (getTypedWords(index, sourceId)) setTypedWords(index, sourceId, [])
+    if (!before) return
     dropOutboxOps(index, sourceId, 'transcript.set')
-    if (before?.userEdited && !isPhoneId(sourceId)) enqueueOutboxOps(index, [transcriptRevertOp(sourceId)])
+    clearUserTranscript(index, sourceId)
+    if (isPhoneId(sourceId)) return
+    const cleared = writtenFromNothing(sourceId, [], CLEARED_TRANSCRIPT_BACKEND)
+    storeTranscript(index, cleared)
+    publishTranscript(index, cleared)
   })
 
 const changeBackend = (index: WritableIndex, sourceId: string, from: string, to: string) => {

@@ -59,7 +59,7 @@ function readOwed(index: WritableIndex, library: readonly VoiceMemoRecord[]) {
     library,
     listPhoneTranscribedIds(index),
     listDeletedSourceIds(index),
-    getShownTranscriptsByIds(index, ids),
+    getShownTranscriptsByIds(index, ids, { withCleared: true }),
   )
   if (!phoneCatchUpCounted(index)) {
     markPhoneCatchUpCounted(index)

@@ -81,9 +81,17 @@ export const titleRevertOp = (sourceId: string): OutboxOp<'title.revert'> => ({
   payload: {},
 })
 
-/** Only finished words travel: not a failure, not a sample, not silence. */
-export const isPublishableTranscript = (row: Pick<TranscriptRow, 'status' | 'isPartial' | 'text'>) =>
-  row.status === 'ready' && !row.isPartial && row.text !== ''
+/** The back end of the user's empty words, with which they cleared others. Whoever reads a recording's words finds none. */
+export const CLEARED_TRANSCRIPT_BACKEND = 'user-cleared'
+
+/** Only finished words travel: not a failure, not a sample, not silence, unless the user wanted it. */
+export const isPublishableTranscript = ({
+  status,
+  isPartial,
+  text,
+  transcribeBackend,
+}: Pick<TranscriptRow, 'status' | 'isPartial' | 'text' | 'transcribeBackend'>) =>
+  status === 'ready' && !isPartial && (text !== '' || transcribeBackend === CLEARED_TRANSCRIPT_BACKEND)
 
 /** Styles, chords and the words the user replaced stay on this Mac. */
 export const transcriptSetOp = (sourceId: string, row: TranscriptRow): OutboxOp<'transcript.set'> => ({

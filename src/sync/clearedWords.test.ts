@@ -11,7 +11,7 @@ import { syncDeviceId } from '../container/identity.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 
-test('words that the user clears stay away, also once the recording is heard again', async () => {
+test('words that the user clears are gone on every device, until the recording is heard again', async () => {
   await makeMemoLibrary(['unheard', 'just heard', 'heard', 'heard elsewhere'])
   const root = join(WORKBENCH_HOME, 'container')
   mkdirSync(root, { recursive: true })
@@ -41,7 +41,8 @@ test('words that the user clears stay away, also once the recording is heard aga
   storeSungTake(index, 'just heard', ['misheard'])
   for (const id of ['unheard', 'just heard']) await write(id)
   await sync()
-  expect([...words('unheard'), ...words('just heard')]).toEqual(Array(4).fill(undefined))
+  const gone = [undefined, '']
+  expect([words('unheard'), words('just heard')]).toEqual([gone, gone])
 
   storeSungTake(index, 'heard', ['misheard'])
   phone.write('heard elsewhere', 'transcript.set', { text: 'by phone', segments: [] })
@@ -51,10 +52,7 @@ test('words that the user clears stay away, also once the recording is heard aga
   for (const id of ['heard', 'heard elsewhere']) await write(id)
   for (let pass = 0; pass < 2; pass++) {
     await sync()
-    expect([words('heard'), words('heard elsewhere')]).toEqual([
-      [undefined, 'misheard'],
-      [undefined, 'by phone'],
-    ])
+    expect([words('heard'), words('heard elsewhere')]).toEqual([gone, gone])
   }
   storeSungTake(index, 'heard', ['heard'])
   await sync()

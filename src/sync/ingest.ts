@@ -68,7 +68,7 @@ const LIFECYCLE_STATES: readonly LifecycleState[] = ['active', 'trashed', 'delet
 const readStored = (index: ReadableIndex, ids: readonly string[]) => ({
   labels: getRecordingLabelsByIds(index, ids),
   labelTimes: getLabelTimesByIds(index, ids),
-  transcripts: getShownTranscriptsByIds(index, ids),
+  transcripts: getShownTranscriptsByIds(index, ids, { withCleared: true }),
   titles: getTitleSuggestionsByIds(index, ids),
   analyses: getAnalysesByIds(index, ids),
   states: getRecordingStates(index, ids),
