@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { type ProRouteContext, proFeatures } from '../app/proFeatures.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { matchPath } from '../shared/matchPath.ts'
@@ -19,7 +20,7 @@ const WRITING_METHODS = ['POST', 'DELETE', 'PATCH', 'PUT']
 
 const REFUSALS = {
   restore: 'A snapshot is being restored. Try again in a moment.',
-  'start over': 'Pellucrane is starting over. Try again in a moment.',
+  'start over': `${APP_DISPLAY_NAME} is starting over. Try again in a moment.`,
 }
 
 /** Also when its client has gone, a change is in hand until its work has ended. */

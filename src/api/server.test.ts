@@ -24,12 +24,13 @@ const trial = (name: string, handle: Route['handle'], method: Route['method'] = 
   path: `/api/trial/${name}`,
   handle,
 })
+const EDITION = '{"edition":"music","appName":"Pellucrane"}'
 const fail = () => {
   throw new Error('The disk is full')
 }
 
 test.each([
-  ['GET', '/api/edition', 200, '{"edition":"music"}'],
+  ['GET', '/api/edition', 200, EDITION],
   ['GET', '/api/health', 200, '{"ok":false,"syncedStore":false,"recordCount":0,"notes":[]}'],
   ['HEAD', '/api/edition', 200, ''],
   ['OPTIONS', '/api/edition', 204, ''],
@@ -62,14 +63,14 @@ test('a path that begins like another server is one of this one', async () => {
   for (const start of ['//', '/\\']) {
     const head = [`GET ${start}api/edition HTTP/1.1`, 'Host: localhost', 'Connection: close', '', '']
     const { text } = await sendRaw(port, head.join('\r\n'), 5000)
-    expect(text, start).toBe('{"edition":"music"}')
+    expect(text, start).toBe(EDITION)
   }
 })
 
 test.each(['::1', '[::1]', 'localhost:99999'])('a request to %s is answered like any other', async (host) => {
   const { port } = await startTestServer({ recordings: [] })
   const head = ['GET /api/edition HTTP/1.1', `Host: ${host}`, 'Connection: close', '', '']
-  expect(await sendRaw(port, head.join('\r\n'), 5000)).toEqual({ status: 200, text: '{"edition":"music"}' })
+  expect(await sendRaw(port, head.join('\r\n'), 5000)).toEqual({ status: 200, text: EDITION })
 })
 
 test('HEAD gets the headers of GET', async () => {

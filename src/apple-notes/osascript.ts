@@ -1,3 +1,4 @@
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { type ChildResult, runChild } from '../runtime/runChild.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -14,8 +15,7 @@ export class AppleNotesAutomationError extends Error {
   }
 }
 
-const NOT_AUTHORIZED =
-  'Pellucrane needs permission to control Notes. Enable it in System Settings → Privacy & Security → Automation, then try again.'
+const NOT_AUTHORIZED = `${APP_DISPLAY_NAME} needs permission to control Notes. Enable it in System Settings → Privacy & Security → Automation, then try again.`
 
 /** macOS words a refusal in more than one way. The number is that of an app which may not control another. */
 const REFUSAL = /-1743|not authorized|not allowed to send keystrokes|AppleEvent.*not allowed/i

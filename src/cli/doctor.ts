@@ -1,4 +1,5 @@
 import { readdirSync } from 'node:fs'
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { getMacosVersion } from '../runtime/macosVersion.ts'
 import { separatorAvailability } from '../stems/availability.ts'
@@ -50,7 +51,7 @@ export async function runDoctor(storeFolder = SYNCED_STORE_RECORDINGS_DIR): Prom
     errors: syncedStore.present
       ? []
       : [
-          'Mac synced Voice Memos store not found. Enable iCloud Voice Memos sync, or grant Full Disk Access so Pellucrane can read it.',
+          `Mac synced Voice Memos store not found. Enable iCloud Voice Memos sync, or grant Full Disk Access so ${APP_DISPLAY_NAME} can read it.`,
         ],
   }
 }

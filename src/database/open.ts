@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { isBusy } from '../filesystem/holdLock.ts'
 import { backupIndexBeforeMigration } from './backup.ts'
 import { getUserVersion, runPendingMigrations } from './migrate.ts'
@@ -42,7 +43,7 @@ export class NewerLibraryError extends Error {
 
   constructor() {
     super(
-      'This library was made by a newer Pellucrane, so this one changes nothing in it. Get the latest version to open it.',
+      `This library was made by a newer ${APP_DISPLAY_NAME}, so this one changes nothing in it. Get the latest version to open it.`,
     )
   }
 }

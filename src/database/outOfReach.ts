@@ -1,5 +1,6 @@
 import { statfsSync } from 'node:fs'
 import { dirname } from 'node:path'
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 
 /** With less, SQLite can't make the files that it needs to open an index, be it only to read. */
 const ROOM_TO_OPEN_BYTES = 1 << 20
@@ -33,5 +34,5 @@ export function whyOutOfReach(error: unknown, path: string, roomBytes = roomBesi
     return 'The disk is full. Your library is safe, and opens once there’s some room.'
   }
   if (!isShutOut(code)) return null
-  return `Pellucrane can’t get at its own folder, ${dirname(path)}. Your library opens as soon as it can.`
+  return `${APP_DISPLAY_NAME} can’t get at its own folder, ${dirname(path)}. Your library opens as soon as it can.`
 }

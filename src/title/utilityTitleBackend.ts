@@ -1,3 +1,4 @@
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import type { HelperProcess } from '../runtime/forkHelper.ts'
 import {
   type LocalJsonReply,
@@ -79,7 +80,7 @@ export function createUtilityTitleBackend({
     while (retiring) await retiring
     signal?.throwIfAborted()
     if (!current && crashes > RESTARTS_ALLOWED) {
-      const reason = 'The title process keeps stopping; titles are off until Pellucrane restarts.'
+      const reason = `The title process keeps stopping; titles are off until ${APP_DISPLAY_NAME} restarts.`
       throw new LocalTitleUnavailableError('worker-failed', reason)
     }
     current ??= start()

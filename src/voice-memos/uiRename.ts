@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises'
+import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
 import { type ChildResult, runChild } from '../runtime/runChild.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -96,7 +97,7 @@ async function renameViaAxAdapter({ findTitle, newTitle, sourceId, queueManaged 
     case 'applied':
       return reply.valueAfter.trim() !== ''
     case 'not_authorized':
-      throw refuse('not_authorized', permissionNeeded('Pellucrane (or Terminal)'))
+      throw refuse('not_authorized', permissionNeeded(`${APP_DISPLAY_NAME} (or Terminal)`))
     case 'not_found':
       throw refuse('not_found', NOT_FOUND)
     case 'ambiguous':

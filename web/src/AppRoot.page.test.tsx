@@ -1,6 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { openWindow } from './testing/openWindow.tsx'
+import { rememberSetupDone } from './components/firstUse/onboarding.ts'
+import { storeAppName } from './data/appName.ts'
+import { madeUpServer } from './testing/madeUpServer.ts'
+import { openWindow, showWindow } from './testing/openWindow.tsx'
+import { wireRecording } from './testing/recordings.ts'
 
 test('the archive question can be told not to come again', async () => {
   const { server, hasRows } = await openWindow()
@@ -53,4 +57,29 @@ test('a tooltip goes when its button is pressed by a key, which may change what 
   await expect.element(page.getByRole('tooltip')).toBeInTheDocument()
   await userEvent.keyboard('{Enter}')
   await expect.element(page.getByRole('tooltip')).not.toBeInTheDocument()
+})
+
+test('Pro goes by its own name wherever it sends people to System Settings, and has nothing for songwriters', async () => {
+  onTestFinished(() => {
+    localStorage.clear()
+    storeAppName('Pellucrane')
+  })
+  const server = madeUpServer([wireRecording({ id: 'A', tags: ['spoken', 'guitar'] })])
+  const pro = { 'GET edition': { edition: 'work', appName: 'Pellucrane Pro' } }
+  server.replies = {
+    ...pro,
+    get 'GET recordings'() {
+      return Response.json({ error: 'permission denied' }, { status: 500 })
+    },
+  }
+  rememberSetupDone()
+  showWindow()
+  const notice = page.getByRole('main')
+  await expect.element(notice).toHaveTextContent('Pellucrane Pro needs Full Disk Access')
+  await expect.element(notice).toHaveTextContent('switch Pellucrane Pro on under Privacy & Security')
+
+  server.replies = pro
+  await expect.element(page.getByRole('img', { name: 'Music idea' })).toBeVisible()
+  await expect.element(page.getByRole('button', { name: 'Pellucrane Pro menu' })).toBeVisible()
+  expect(page.getByRole('img', { name: 'Lyric idea' }).elements()).toEqual([])
 })

@@ -1,3 +1,4 @@
+import { APP_DISPLAY_NAME } from '../../app/product.ts'
 import type { WritableIndex } from '../../database/access.ts'
 import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../../database/deletedNames.ts'
 import { clearRecordingStates, setRecordingStates } from '../../database/recordingState.ts'
@@ -88,7 +89,7 @@ const setStateOfOne = (state: LifecycleState) =>
 
 const trashFile = answerFailures(500, async ({ server, response, params: { id = '' } }) => {
   if (!isTakeId(id)) {
-    const refusal = 'Only a take can be moved to the Trash. Pellucrane never changes your Voice Memos.'
+    const refusal = `Only a take can be moved to the Trash. ${APP_DISPLAY_NAME} never changes your Voice Memos.`
     return sendError(response, 403, refusal)
   }
   const take = (await server.library.list()).byId.get(id)

@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { testerMac } from '../../app/gates.ts'
+import { APP_DISPLAY_NAME } from '../../app/product.ts'
 import { endNotesReadings } from '../../apple-notes/syncAppleNotes.ts'
 import { isFirstUseComplete } from '../../profile/firstUse.ts'
 import { resetFirstUseProfile } from '../../profile/startOver.ts'
@@ -24,7 +25,7 @@ async function wipeProfile(server: ServerState, snapshotFolderPath: string | nul
   }
 }
 
-const FINISHING = 'Pellucrane is finishing the take in hand. Try Start over again in a moment.'
+const FINISHING = `${APP_DISPLAY_NAME} is finishing the take in hand. Try Start over again in a moment.`
 
 async function startOverWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | undefined) {
   const { server, response } = call

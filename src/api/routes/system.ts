@@ -1,6 +1,8 @@
 import { readBuildInfo, readPackageVersion } from '../../app/buildInfo.ts'
 import { resolveEdition } from '../../app/edition.ts'
 import { showTestMode } from '../../app/gates.ts'
+import { APP_DISPLAY_NAME } from '../../app/product.ts'
+import type { EditionResponse } from '../../shared/edition.ts'
 import type { StartupResponse } from '../../shared/startup.ts'
 import { syncedStoreExists, touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { sendJson } from '../replies.ts'
@@ -43,6 +45,9 @@ export const systemRoutes: Route[] = [
   {
     method: 'GET',
     path: '/api/edition',
-    handle: ({ response }) => sendJson(response, 200, { edition: resolveEdition() }),
+    handle: ({ response }) => {
+      const body: EditionResponse = { edition: resolveEdition(), appName: APP_DISPLAY_NAME }
+      sendJson(response, 200, body)
+    },
   },
 ]

@@ -17,6 +17,7 @@ export const showsLyricsView = (edition: KnownEdition) => !isWork(edition)
 export const showsChords = (edition: KnownEdition) => !isWork(edition)
 export const showsTuner = (edition: KnownEdition) => !isWork(edition)
 export const showsRepeat = (edition: KnownEdition) => !isWork(edition)
+export const showsRedditShare = (edition: KnownEdition) => !isWork(edition)
 
 export type WordsView = 'text' | 'chords'
 

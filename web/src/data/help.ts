@@ -1,4 +1,5 @@
 import type { HelpWords } from '#shared/helpWords.ts'
+import { withAppName } from './appName.ts'
 import { BETA_SCOPE } from './betaScope.ts'
 import { mainViewLabel } from './edition.ts'
 import builtIn from './help.json'
@@ -86,6 +87,7 @@ interface HelpPagesOptions {
   /** `showsLyricsView` of the edition. */
   lyrics?: boolean
   words?: HelpWords
+  appName?: string
 }
 
 const isOn = ({ feature }: HelpItemFlags) => feature === undefined || BETA_SCOPE[feature]
@@ -93,10 +95,12 @@ const isOn = ({ feature }: HelpItemFlags) => feature === undefined || BETA_SCOPE
 /** The pages as they read in this app. */
 export function helpPages(
   names = DEFAULT_HELP_NAMES,
-  { lyrics = true, words }: HelpPagesOptions = {},
+  { lyrics = true, words, appName }: HelpPagesOptions = {},
 ): HelpPage[] {
   const fill = (text: string) =>
-    text.replace(/\{(main|keepers|maybe)\}/g, (_, name: keyof HelpNames) => escapeHelpInline(names[name]))
+    withAppName(text, appName).replace(/\{(main|keepers|maybe)\}/g, (_, name: keyof HelpNames) =>
+      escapeHelpInline(names[name]),
+    )
   const shows = (item: HelpItem) => isOn(item) && !(lyrics ? item.workOnly : item.musicOnly)
 
   const fillItem = ({ id, term, text, more }: HelpItem): HelpItem => ({

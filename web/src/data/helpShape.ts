@@ -75,6 +75,7 @@ export const ITEM_FLAGS = new Map<string, HelpItemFlags>([
   ['notebook-top-bar/tuner', { musicOnly: true }],
   ['notebook-track/text-and-chords-icons', { musicOnly: true }],
   ['notebook-track/edit-with-chords', { musicOnly: true }],
+  ['notebook-track/share-to-reddit', { musicOnly: true }],
   ['settings-sync/sync-with-iphone', { feature: 'phoneSync' }],
   ['settings-sync/import-folder', { feature: 'importFolder' }],
   ['settings-advanced/transcribe-backend', { feature: 'transcribeBackend' }],

@@ -1,5 +1,6 @@
 import type { SetupWords } from '#shared/setupEditing.ts'
 import { LINK, PLACEHOLDER, welcomePageTitle } from '#shared/setupPage.ts'
+import { withAppName } from './appName.ts'
 import { helpPlainText } from './inlineMarks.ts'
 import builtIn from './setup.json'
 
@@ -52,4 +53,14 @@ export const setupPlainText = (text: string) => helpPlainText(text.replace(LINK,
 export const withSetupText = (words: SetupWords, section: string, key: string, text: string): SetupWords => ({
   ...words,
   sections: { ...words.sections, [section]: { ...words.sections[section], [key]: text } },
+})
+
+/** As they read in this app. They aren't to be edited: whatever is saved is read in the other product, too. */
+export const withAppNameInSetup = ({ sections }: SetupWords, appName: string): SetupWords => ({
+  sections: Object.fromEntries(
+    Object.entries(sections).map(([section, texts]) => [
+      section,
+      Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, withAppName(text, appName)])),
+    ]),
+  ),
 })

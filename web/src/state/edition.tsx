@@ -1,6 +1,7 @@
-import { createContext, type ReactNode, useContext, useEffect, useState } from 'react'
+import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { fetchEdition } from '../data/api/startup.ts'
+import { appName, storeAppName } from '../data/appName.ts'
 import { readStoredEdition, storeEdition } from '../data/edition.ts'
 
 const EditionContext = createContext<Edition | null>(null)
@@ -10,8 +11,9 @@ export function EditionProvider({ children }: { children: ReactNode }) {
   useEffect(() => {
     fetchEdition().then(
       (answered) => {
-        setEdition(answered)
-        storeEdition(answered)
+        setEdition(answered.edition)
+        storeEdition(answered.edition)
+        storeAppName(answered.appName)
       },
       () => {}, // The one of the last start is the best guess then.
     )
@@ -21,3 +23,5 @@ export function EditionProvider({ children }: { children: ReactNode }) {
 
 /** Null until it's known, which reads as the music edition. */
 export const useEdition = () => useContext(EditionContext)
+
+export const useAppName = () => useSyncExternalStore(appName.subscribe, appName.get)

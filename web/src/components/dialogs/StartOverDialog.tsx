@@ -1,6 +1,7 @@
 import { useId, useState } from 'react'
 import { requestStartOver } from '../../data/api/app.ts'
 import { RefusedError } from '../../data/api/requests.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { Button } from '../controls/Button.tsx'
 import { ConfirmWordField } from '../controls/ConfirmWordField.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
@@ -17,6 +18,7 @@ const failureOf = (error: unknown) =>
 /** Asks for a typed word, since all that was made of the library goes at once. */
 export function StartOverDialog({ onClose }: { onClose: () => void }) {
   const id = useId()
+  const appName = useAppName()
   const [typed, setTyped] = useState('')
   const [isRunning, setRunning] = useState(false)
   const [failure, setFailure] = useState<string | null>(null)
@@ -57,7 +59,7 @@ export function StartOverDialog({ onClose }: { onClose: () => void }) {
           Start over?
         </h2>
         <p id={`${id}body`} className="text-soft select-text">
-          This removes everything Pellucrane has made on this Mac (titles, tags, transcripts, notes and
+          This removes everything {appName} has made on this Mac (titles, tags, transcripts, notes and
           settings) and takes you back to setup. Your recordings in Voice Memos and your notes in Apple Notes
           are not touched. The downloaded models stay.
         </p>

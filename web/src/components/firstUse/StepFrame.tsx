@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { setupStepTitle } from '../../data/setupWords.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { Button } from '../controls/Button.tsx'
 import { FIRST_USE_STEPS, firstUseStepAt } from './firstUse.ts'
@@ -24,6 +25,7 @@ interface StepFrameProps {
 export function StepFrame({ index, nextDisabled = false, onBack, onNext, children }: StepFrameProps) {
   const words = useSetupWords()
   const text = useSetupText()
+  const appName = useAppName()
   const step = firstUseStepAt(index)
   const number = index + 1
   const isLast = number === FIRST_USE_STEPS.length
@@ -37,7 +39,7 @@ export function StepFrame({ index, nextDisabled = false, onBack, onNext, childre
           {step === 'welcome' && (
             <p className="mb-8 flex items-center gap-3 text-title font-semibold">
               <AppLogo className="size-10" />
-              Pellucrane
+              {appName}
             </p>
           )}
           <p className="text-small text-soft">{counter}</p>

@@ -8,7 +8,7 @@ import {
   helpPagesInReach,
   helpViewFor,
 } from '../../data/help.ts'
-import { useEdition } from '../../state/edition.tsx'
+import { useAppName, useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { useTriageLabels } from '../../state/settings.tsx'
 import { firstUseStepShown, onFirstUseStepShown } from '../firstUse/stepShown.ts'
@@ -17,6 +17,7 @@ import { onSettingsTabShown, shownSettingsTab } from '../settings/settingsTabs.t
 /** The help there is in this app now, and which of it is about what the window shows. Without words it's the built-in one. */
 export function useHelpPages(words: HelpWords | null) {
   const edition = useEdition()
+  const appName = useAppName()
   const { labels } = useTriageLabels()
   const { keepers, hold } = labels
   const { viewMode } = useLibrary().state
@@ -26,9 +27,9 @@ export function useHelpPages(words: HelpWords | null) {
   const isSetup = step !== null
   const pages = useMemo(() => {
     const names = { main: mainViewLabel(edition), keepers, maybe: hold }
-    const options = { lyrics: showsLyricsView(edition), ...(words && { words }) }
+    const options = { appName, lyrics: showsLyricsView(edition), ...(words && { words }) }
     return helpPagesInReach(helpPages(names, options), isSetup)
-  }, [edition, keepers, hold, words, isSetup])
+  }, [appName, edition, keepers, hold, words, isSetup])
 
   const pageId = isSetup ? 'setup' : helpViewFor(viewMode)
   const whole = pages.find(({ id }) => id === pageId)

@@ -54,7 +54,7 @@ export const MemoRow = memo(function MemoRow({
     .map(({ text }) => text)
     .join(' ')
     .slice(0, SHOWN_WORDS)
-  const types = <RecordingTypes recording={recording} />
+  const types = <RecordingTypes recording={recording} edition={edition} />
   const isFaded = rowTitleLook(recording) === 'unprocessed'
 
   const chooseByKey = (event: KeyboardEvent) => {

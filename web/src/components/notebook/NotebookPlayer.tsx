@@ -80,7 +80,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
     waveform.current?.querySelector<HTMLElement>('[role="slider"]')?.focus(),
   )
   const entries = {
-    groups: trackMenuItems(recording, [id]),
+    groups: trackMenuItems(recording, [id], edition),
     recording,
     ids: [id],
     tell: (error: string | null) => {

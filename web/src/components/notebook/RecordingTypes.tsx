@@ -1,5 +1,6 @@
 import { FileText, Guitar, Mic } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { Edition } from '#shared/edition.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { KIND_LABEL, memoKinds } from './memoKinds.ts'
 
@@ -19,8 +20,14 @@ const IconNote = ({ label, children }: IconNoteProps) => (
 )
 
 /** What a row's idea is: words, music or both, and whether it's only written down. */
-export function RecordingTypes({ recording: { tags, wordsOnly } }: { recording: UiRecording }) {
-  const kinds = memoKinds(tags)
+export function RecordingTypes({
+  recording: { tags, wordsOnly },
+  edition,
+}: {
+  recording: UiRecording
+  edition: Edition | null
+}) {
+  const kinds = memoKinds(tags, edition)
   if (!wordsOnly && kinds.length === 0) return null
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a button

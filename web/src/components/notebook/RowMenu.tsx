@@ -1,5 +1,6 @@
 import { ContextMenu } from 'radix-ui'
 import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 'react'
+import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { shareTargetOf } from '../sharing/shareTarget.ts'
@@ -12,6 +13,7 @@ const rowOf = (target: EventTarget) =>
 /** The menu of the right button on the list's rows. The rows share it: thousands of menus would slow the list down. */
 export function RowMenu({ children }: { children: ReactElement }) {
   const { state, dispatch } = useLibrary()
+  const edition = useEdition()
   const [row, setRow] = useState<HTMLElement | null>(null)
   const { choose, onCloseAutoFocus } = useMenuChoice(() => row?.focus({ preventScroll: true }))
   /** The row that became the selection by the right button alone. */
@@ -57,7 +59,7 @@ export function RowMenu({ children }: { children: ReactElement }) {
             )}
             <TrackMenuEntries
               kit={ContextMenu}
-              groups={trackMenuItems(recording, ids)}
+              groups={trackMenuItems(recording, ids, edition)}
               recording={recording}
               ids={ids}
               target={shareTargetOf(recording)}

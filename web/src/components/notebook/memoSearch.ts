@@ -1,4 +1,5 @@
 import { isTriageTag } from '#shared/tags.ts'
+import { readStoredEdition } from '../../data/edition.ts'
 import { oncePerRecord } from '../../data/oncePerRecord.ts'
 import { KIND_LABEL, memoKinds } from './memoKinds.ts'
 
@@ -26,7 +27,7 @@ export const recordingSearchText = oncePerRecord((recording) => {
       note,
       category === 'Uncategorized' ? null : category,
       contentStyle === 'Unknown' ? null : contentStyle,
-      ...memoKinds(tags).map((kind) => KIND_LABEL[kind]),
+      ...memoKinds(tags, readStoredEdition()).map((kind) => KIND_LABEL[kind]),
       ...tags.filter((tag) => !isTriageTag(tag)),
     ]
       .filter(Boolean)

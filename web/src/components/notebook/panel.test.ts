@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { Edition } from '#shared/edition.ts'
 import { createInitialState, type LibraryAction } from '../../state/libraryState.ts'
 import { recording, take } from '../../testing/recordings.ts'
 import { rowClickActions, trackMenuItems } from './panel.ts'
@@ -59,5 +60,8 @@ test.each([
   ],
   ['a take among others', take(2), ['take:A2', 'A'], [['Re-process', 'Send to Notes']]],
 ])('the menu of %s', (_what, track, ids, labels) => {
-  expect(trackMenuItems(track, ids).map((group) => group.map(({ label }) => label))).toEqual(labels)
+  const shown = (edition: Edition | null) =>
+    trackMenuItems(track, ids, edition).map((group) => group.map(({ label }) => label))
+  expect(shown(null)).toEqual(labels)
+  expect(shown('work').flat()).toEqual(labels.flat().filter((label) => label !== 'Share to Reddit…'))
 })

@@ -1,3 +1,5 @@
+import type { Edition } from '#shared/edition.ts'
+import { showsRedditShare } from '../../data/edition.ts'
 import { isProcessed } from '../../data/processed.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
@@ -56,12 +58,17 @@ const TRACK_MENU: readonly (readonly (MenuCommand | ShareCommand)[])[] = [
   [shareAudio],
 ]
 
-export function trackMenuItems(track: Pick<UiRecording, 'id' | 'trashed'>, ids: readonly string[]) {
+export function trackMenuItems(
+  track: Pick<UiRecording, 'id' | 'trashed'>,
+  ids: readonly string[],
+  edition: Edition | null,
+) {
   const isSeveral = ids.length > 1
   return TRACK_MENU.map((group) =>
-    group.filter((command) =>
-      'share' in command ? !isSeveral : command.shows(track) && !(command.forOne && isSeveral),
-    ),
+    group.filter((command) => {
+      if (command === shareToReddit && !showsRedditShare(edition)) return false
+      return 'share' in command ? !isSeveral : command.shows(track) && !(command.forOne && isSeveral)
+    }),
   ).filter((group) => group.length > 0)
 }
 

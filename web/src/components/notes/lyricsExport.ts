@@ -1,4 +1,5 @@
 import type { LyricsExportStatus } from '#shared/notesExport.ts'
+import { appName } from '../../data/appName.ts'
 import { countOf } from '../../data/countOf.ts'
 import { audioMissedLine } from './sendToNotes.ts'
 
@@ -14,7 +15,9 @@ export function lyricsExportLine(status: LyricsExportStatus | null) {
     updated > 0 && `${updated} updated`,
     unchanged > 0 && `${unchanged} unchanged`,
   ].filter(Boolean)
-  const written = `${countOf(total - failed, 'note')} in the PelluCrane folder in Apple Notes`
+  // In Notes its folder keeps the spelling that it was made with.
+  const folder = appName.get().replace('Pellucrane', 'PelluCrane')
+  const written = `${countOf(total - failed, 'note')} in the ${folder} folder in Apple Notes`
   const outcome = parts.length ? `: ${parts.join(', ')}` : ''
   const missed = failed > 0 ? ` ${countOf(failed, 'track')} could not be written.` : ''
   const silent = audioMissedLine(soundless)

@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react'
+import { withAppName } from '../../data/appName.ts'
 import { MICROPHONE_PANE, SOUND_INPUT_PANE } from '../../data/systemSettingsLinks.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { Button } from '../controls/Button.tsx'
 import type { MicrophoneNeed } from './microphone.ts'
 
@@ -26,11 +28,13 @@ interface MicrophoneStepProps {
 
 /** Says what keeps the window from listening, and leads to where it can be changed. */
 export function MicrophoneStep({ need, text, children }: MicrophoneStepProps) {
-  const { title, button, pane } = STEPS[need]
+  const { button, pane, ...step } = STEPS[need]
+  const appName = useAppName()
+  const title = withAppName(step.title, appName)
   return (
     <section aria-label={title} className="grid gap-1">
       <h3 className="font-semibold">{title}</h3>
-      <p className="text-pretty text-soft">{text}</p>
+      <p className="text-pretty text-soft">{withAppName(text, appName)}</p>
       <div className="mt-2 flex flex-wrap gap-2">
         <Button look="main" onClick={() => window.location.assign(pane)}>
           {button}

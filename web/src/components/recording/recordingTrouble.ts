@@ -1,4 +1,5 @@
 import { elapsedClock } from '#shared/clock.ts'
+import { withAppName } from '../../data/appName.ts'
 import type { UploadEnd } from './takeUploader.ts'
 
 /** What ends a recording before its user does, or keeps its end from the server. */
@@ -15,7 +16,7 @@ const WHY: Record<EarlyEnd, string> = {
 /** Nobody should take what is saved for all that they sang. */
 export function endedEarlyText(why: EarlyEnd, savedSeconds: number) {
   const saved = savedSeconds > 0 ? `${elapsedClock(savedSeconds)} of it is saved.` : 'Nothing of it is saved.'
-  return `The last recording ended early: ${WHY[why]}. ${saved}`
+  return `The last recording ended early: ${withAppName(WHY[why])}. ${saved}`
 }
 
 /** `code` is the server's word for a reason that the user can do something about. */

@@ -4,6 +4,7 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import type { UpdateStatus } from '#shared/updateStatus.ts'
 import { fetchAppInfo, fetchUpdateStatus, requestUpdateCheck, restartToUpdate } from '../../data/api/app.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { Button } from '../controls/Button.tsx'
 import { TurningIcon } from '../controls/TurningIcon.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
@@ -12,6 +13,7 @@ import type { StatusLine } from './useStatusLine.ts'
 
 /** Which version runs, and whether there is a newer one. */
 export function AboutPanel({ setMessage, setError }: StatusLine) {
+  const appName = useAppName()
   const [app, setApp] = useState<Awaited<ReturnType<typeof fetchAppInfo>> | null>(null)
   const [update, setUpdate] = useState<UpdateStatus | null>(null)
   const [isChecking, setChecking] = useState(false)
@@ -58,8 +60,7 @@ export function AboutPanel({ setMessage, setError }: StatusLine) {
     <SettingsSection title="About" helpId="settings-about">
       <div>
         <p className="select-text">
-          Pellucrane{' '}
-          <strong className="font-semibold">{app?.version ?? update?.currentVersion ?? '…'}</strong>
+          {appName} <strong className="font-semibold">{app?.version ?? update?.currentVersion ?? '…'}</strong>
           {app?.platform && ` · ${app.platform}`}
         </p>
         {update && (

@@ -1,6 +1,7 @@
 import { TITLE_MODEL_ID } from '#shared/models.ts'
 import type { SettingsResponse, WhisperModel } from '#shared/settings.ts'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { BackendSection } from './BackendSection.tsx'
 import { Choice } from './Choice.tsx'
 import { SpeechGateSection, TrimSection } from './LevelSections.tsx'
@@ -24,6 +25,7 @@ interface AdvancedPanelProps extends SettingsAccess {
 /** How recordings are listened to. */
 export function AdvancedPanel({ settings, follower, ...access }: AdvancedPanelProps) {
   const { form, change } = access
+  const appName = useAppName()
   const whisper = follower.models.find(({ id }) => id === form.whisperModel)
   const title = follower.models.find(({ id }) => id === TITLE_MODEL_ID)
   return (
@@ -64,14 +66,14 @@ export function AdvancedPanel({ settings, follower, ...access }: AdvancedPanelPr
         <SettingsSection
           title="Titles on phone (experimental)"
           helpId="settings-advanced/titles-on-phone-experimental"
-          about="Experimental: after Pellucrane titles a memo, rename it in Mac Voice Memos so iCloud can sync the name to your iPhone. This automates the Voice Memos app and may not work reliably on all systems. Requires Accessibility permission for Pellucrane (or Terminal when using the CLI)."
+          about={`Experimental: after ${appName} titles a memo, rename it in Mac Voice Memos so iCloud can sync the name to your iPhone. This automates the Voice Memos app and may not work reliably on all systems. Requires Accessibility permission for ${appName} (or Terminal when using the CLI).`}
         >
           <SettingTick
             {...access}
             of="syncTitlesToPhone"
             label="Sync titles to iPhone via Voice Memos"
             shortLabel="Sync titles to phone"
-            note="Off by default. Pellucrane titles stay Mac-only unless enabled."
+            note={`Off by default. ${appName} titles stay Mac-only unless enabled.`}
           />
         </SettingsSection>
       )}

@@ -7,6 +7,7 @@ import { fetchImportCandidates } from '../../data/api/notesImport.ts'
 import { saveSettings } from '../../data/api/settings.ts'
 import { askNotesAccess } from '../../data/api/setup.ts'
 import { watched } from '../../lib/watched.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
 import { TurningIcon } from '../controls/TurningIcon.tsx'
@@ -104,6 +105,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
   const { folders, listFolders } = useNotesFolders(stored)
   const { isSyncing, message, found, sync, forget } = useNotesSync(form, status)
   const [reviewRequest, setReviewRequest] = useState(0)
+  const appName = useAppName()
   const { appleNotesFolder } = form
   // The chosen one may be gone from Notes, or the list not be there.
   const isListed = appleNotesFolder === ALL_FOLDERS || folders.includes(appleNotesFolder)
@@ -124,7 +126,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
     <SettingsSection
       title="Apple Notes"
       helpId="settings-sync/apple-notes"
-      about="Sync note text and audio attachments from Apple Notes into Pellucrane. Every folder in every account is synced unless you narrow it below. Requires Automation permission for Notes."
+      about={`Sync note text and audio attachments from Apple Notes into ${appName}. Every folder in every account is synced unless you narrow it below. Requires Automation permission for Notes.`}
     >
       <div className="flex flex-wrap items-center gap-2">
         <Button data-help="settings-sync/grant-notes-access" onClick={() => void grant()}>
@@ -164,7 +166,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
           }}
           of="appleNotesSyncEnabled"
           label="Enable Apple Notes sync"
-          note="Folders are listed as “account / folder”; picking one keeps folders of that name in any account. Recently Deleted and the Pellucrane export folder are never ingested. Sync runs on a timer while the app is open."
+          note={`Folders are listed as “account / folder”; picking one keeps folders of that name in any account. Recently Deleted and the ${appName} export folder are never ingested. Sync runs on a timer while the app is open.`}
         />
       </div>
       <LyricsExportPanel />

@@ -1,3 +1,4 @@
+import { useAppName } from '../../state/edition.tsx'
 import { ProfileFields } from '../firstUse/ProfileFields.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { type SettingsAccess, SettingTick } from './SettingTick.tsx'
@@ -25,7 +26,7 @@ export const GeneralPanel = (access: SettingsAccess) => (
         {...access}
         of="preserveIncomingTitles"
         label="Preserve incoming titles"
-        note="On by default. Turn off to let Pellucrane retitle every memo. Manual renames and force re-title still apply either way."
+        note={`On by default. Turn off to let ${useAppName()} retitle every memo. Manual renames and force re-title still apply either way.`}
       />
     </SettingsSection>
     <SettingsSection title="Playback" helpId="settings-general/auto-play-on-click">

@@ -5,6 +5,7 @@ import type { SettingsResponse } from '#shared/settings.ts'
 import { fetchSettings } from '../../data/api/settings.ts'
 import { PROCESS_LIBRARY_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
+import { useAppName } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { Button } from '../controls/Button.tsx'
 import { SettingsPanels } from './SettingsPanels.tsx'
@@ -23,6 +24,7 @@ const takeFocus = (heading: HTMLElement | null) => heading?.focus()
 export function SettingsView() {
   const { dispatch, editsSaved } = useLibrary()
   const { analyzing } = useSharedAnalyzeRun()
+  const appName = useAppName()
   const [tab, setTab] = useState(initialSettingsTab)
   const [opened, setOpened] = useState<SettingsResponse | null>(null)
   const [error, setError] = useState<string | null>(null)
@@ -52,7 +54,7 @@ export function SettingsView() {
           onClick={() => dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })}
         >
           <ArrowLeft aria-hidden className="size-3.5" />
-          Back to Pellucrane
+          Back to {appName}
         </button>
         <div className="flex h-8 items-center gap-2">
           <Settings aria-hidden className="size-5 text-soft" />

@@ -1,7 +1,8 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import type { EditableSetupWords } from '#shared/setupEditing.ts'
 import { fetchDevSetupWords, fetchHelpEditMode, saveDevSetupText } from '../../data/api/testers.ts'
-import { SETUP_WORDS, withSetupText } from '../../data/setupWords.ts'
+import { SETUP_WORDS, withAppNameInSetup, withSetupText } from '../../data/setupWords.ts'
+import { useAppName } from '../../state/edition.tsx'
 import { SetupWordsInForce } from '../firstUse/setupWordsInForce.ts'
 import { onHelpEditModeChange } from '../help/helpEditMode.ts'
 import type { SetupEditHandle } from './setupEditSession.ts'
@@ -66,9 +67,11 @@ export function SetupWordsProvider({ children }: { children: ReactNode }) {
       },
     [copy],
   )
+  const appName = useAppName()
+  const shown = useMemo(() => withAppNameInSetup(copy?.words ?? SETUP_WORDS, appName), [copy, appName])
   return (
     <SetupEditingContext value={editing}>
-      <SetupWordsInForce value={copy?.words ?? SETUP_WORDS}>{children}</SetupWordsInForce>
+      <SetupWordsInForce value={shown}>{children}</SetupWordsInForce>
     </SetupEditingContext>
   )
 }

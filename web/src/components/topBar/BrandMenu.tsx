@@ -1,5 +1,6 @@
 import { DropdownMenu } from 'radix-ui'
 import { Fragment, useRef } from 'react'
+import { useAppName } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
@@ -10,6 +11,7 @@ const BRAND = '-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semib
 /** The app's menu, behind its logo. In Settings the logo leads back instead. */
 export function BrandMenu({ helpId }: { helpId: string }) {
   const { state, dispatch } = useLibrary()
+  const appName = useAppName()
   const items = useAppMenu()
   const button = useRef<HTMLButtonElement>(null)
   const { choose, onCloseAutoFocus } = useMenuChoice(() => button.current?.focus())
@@ -17,22 +19,22 @@ export function BrandMenu({ helpId }: { helpId: string }) {
     return (
       <button
         type="button"
-        aria-label="Back to Pellucrane"
-        title="Back to Pellucrane"
+        aria-label={`Back to ${appName}`}
+        title={`Back to ${appName}`}
         data-help={helpId}
         className={BRAND}
         onClick={() => dispatch({ type: 'SET_VIEW_MODE', mode: 'studio' })}
       >
         <AppLogo className="size-5" />
-        Pellucrane
+        {appName}
       </button>
     )
   }
   return (
     <DropdownMenu.Root>
-      <DropdownMenu.Trigger ref={button} aria-label="Pellucrane menu" data-help={helpId} className={BRAND}>
+      <DropdownMenu.Trigger ref={button} aria-label={`${appName} menu`} data-help={helpId} className={BRAND}>
         <AppLogo className="size-5" />
-        Pellucrane
+        {appName}
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         <DropdownMenu.Content

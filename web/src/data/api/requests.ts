@@ -1,7 +1,9 @@
+import { withAppName } from '../appName.ts'
 import { serverAnswered, serverMissed } from '../serverContact.ts'
 
-export const UNREACHABLE =
-  "Can't reach Pellucrane's local API. Start the local API server, or use the desktop app, which brings its own."
+export const UNREACHABLE = withAppName(
+  "Can't reach Pellucrane's local API. Start the local API server, or use the desktop app, which brings its own.",
+)
 
 interface Sending {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'

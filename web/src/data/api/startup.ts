@@ -1,17 +1,15 @@
-import { type Edition, isEdition } from '#shared/edition.ts'
+import { type EditionResponse, isEdition } from '#shared/edition.ts'
 import type { StartupResponse } from '#shared/startup.ts'
 import { accept, readDirectly, request } from './requests.ts'
 
 export const fetchStartup = async () =>
   accept<StartupResponse>(await request('startup'), { failed: 'Startup check failed' })
 
-export async function fetchEdition(): Promise<Edition> {
-  const { edition } = await accept<{ edition: Edition }>(await request('edition'), {
+export const fetchEdition = async () =>
+  accept<EditionResponse>(await request('edition'), {
     failed: 'Edition check failed',
-    isWhole: (answer) => isEdition(answer.edition),
+    isWhole: ({ edition, appName }) => isEdition(edition) && typeof appName === 'string',
   })
-  return edition
-}
 
 interface Health {
   ok: boolean
