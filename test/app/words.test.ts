@@ -106,3 +106,37 @@ test('no typed word is lost with the server or the window, and none comes back o
   await last.getByRole('button', { name: 'Original text 1' }).click()
   await last.getByText('From the phone').waitFor()
 })
+
+test('words that were refused are told of until a refresh or the next window has saved them', async () => {
+  const { page, openIndex } = await openApp()
+  const index = openIndex()
+  const note = (shown: Page) => shown.getByText('The words you typed aren’t saved yet.')
+  /** Types while there's no room for words, and turns to another track. */
+  const typeInVain = async (title: string, typed: string) => {
+    index.exec(`CREATE TRIGGER no_room BEFORE INSERT ON transcripts
+                BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`)
+    const id = await openRow(page, title)
+    await words(page).click()
+    await page.keyboard.type(typed)
+    await openRow(page, 'New Recording 4999')
+    await note(page).waitFor()
+    return () => getTranscript(index, id)?.text
+  }
+  const makeRoom = () => index.exec('DROP TRIGGER no_room')
+
+  const text = await typeInVain('New Recording 5000', 'Typed too early')
+  await page.getByLabel('Add tag').fill('Rain')
+  await page.keyboard.press('Enter')
+  await page.getByRole('button', { name: 'Remove tag Rain' }).waitFor()
+  await note(page).waitFor()
+  makeRoom()
+  await page.evaluate("dispatchEvent(new Event('focus'))")
+  await expect.poll(text).toBe('Typed too early')
+  await expect.poll(() => note(page).count()).toBe(0)
+
+  const textLeft = await typeInVain('New Recording 4996', 'Left behind')
+  makeRoom()
+  const next = await nextWindow(page)
+  await expect.poll(textLeft).toBe('Left behind')
+  await expect.poll(() => note(next).count()).toBe(0)
+})

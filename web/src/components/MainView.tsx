@@ -1,6 +1,6 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useEffect } from 'react'
 import type { StartupVerdict } from '#shared/startup.ts'
-import { useKeyboardShortcuts } from '../state/library.tsx'
+import { useKeyboardShortcuts, useLibrary } from '../state/library.tsx'
 import type { chooseScreen } from './chooseScreen.ts'
 import { FirstUseWizard } from './firstUse/FirstUseWizard.tsx'
 import { SetupPreview } from './firstUse/SetupPreview.tsx'
@@ -8,6 +8,7 @@ import { FullDiskAccess } from './noLibrary/FullDiskAccess.tsx'
 import { LibraryNeedsAttention } from './noLibrary/LibraryNeedsAttention.tsx'
 import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
+import { saveUnsaved } from './notebook/words/unsavedWords.ts'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
 import { SettingsView } from './settings/SettingsView.tsx'
 import { SetupWordsProvider } from './testers/SetupWordsProvider.tsx'
@@ -48,7 +49,9 @@ interface MainViewProps {
 }
 
 export function MainView({ startup, screen, onSetUp, endPreview }: MainViewProps) {
+  const { onReceived } = useLibrary()
   usePlaybackEngine()
+  useEffect(() => onReceived(saveUnsaved), [onReceived])
   if (startup.kind !== 'ok') return <LibraryNeedsAttention status={startup} />
   if (screen === 'setup') {
     return (

@@ -44,6 +44,7 @@ export type LibraryContextValue = Readonly<{
     | 'editsSaved'
     | 'setEditedWords'
     | 'showUnsaved'
+    | 'onReceived'
   >
 
 /** Everything that decides which rows are listed. */
@@ -88,6 +89,7 @@ export class LibraryStore {
   #unsaved: string | null = null
   #value: LibraryContextValue | null = null
   readonly #listeners = new Set<() => void>()
+  readonly #receivers = new Set<(library: LibraryContextValue) => void>()
 
   readonly #edits = new EditQueue()
   readonly #readRecords = recordReader()
@@ -165,6 +167,7 @@ export class LibraryStore {
       editsSaved: this.editsSaved,
       setEditedWords: this.setEditedWords,
       showUnsaved: this.showUnsaved,
+      onReceived: this.onReceived,
     }
   }
 
@@ -180,6 +183,16 @@ export class LibraryStore {
     if (unsaved === this.#unsaved) return
     this.#unsaved = unsaved
     this.#tell()
+  }
+
+  /** Gets the library each time the server has sent it, also when nothing is new. Ends when the answered function is called. */
+  onReceived = (receiver: (library: LibraryContextValue) => void) => {
+    this.#receivers.add(receiver)
+    return () => void this.#receivers.delete(receiver)
+  }
+
+  #handOut() {
+    for (const receiver of this.#receivers) receiver(this.value())
   }
 
   #tell() {
@@ -287,6 +300,7 @@ export class LibraryStore {
         ...(typed ? [] : [{ type: 'END_TITLE_EDIT' } as const]),
         ...(open ? [{ type: 'SELECT_RECORDING', id: open.id } as const] : []),
       )
+      this.#handOut()
     } catch (error) {
       if (load !== this.#loads) return
       const message = error instanceof Error ? error.message : ''
@@ -323,6 +337,7 @@ export class LibraryStore {
         { type: 'MERGE_RECORDINGS', ...loaded.library, editedWordsId: this.#editedWordsId },
         { type: 'SET_SONG_GROUPS', groups: loaded.groups },
       )
+      this.#handOut()
     } catch {
       // The next refresh tries again.
     }

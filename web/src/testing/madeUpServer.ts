@@ -160,7 +160,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
       server.replies[`${method} ${path}`] ??
       (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
     await wait
-    if (early instanceof Response) return early
+    if (early instanceof Response) return early.clone()
     // As on a Mac whose user doesn't try the app for its makers.
     if (early === undefined && path.startsWith('dev/')) {
       return Response.json({ error: 'Not found' }, { status: 404 })

@@ -47,21 +47,75 @@ test('nothing is sent without a change, and one request serves all who ask for i
   expect(server.edits).toHaveLength(1)
 })
 
+const UNSAVED = 'The words you typed aren’t saved yet. To see why, open “Night drive”.'
+
+/** Refuses all words until the answered function is called. */
+function refuseWords({ replies }: Server) {
+  const path = 'PUT recordings/A/transcript'
+  replies[path] = Response.json({ error: 'No' }, { status: 400 })
+  return () => void delete replies[path]
+}
+
 test('a save that failed leaves the words open, also for who comes back later', async () => {
   const { server, says } = await openWords()
-  const path = 'recordings/A/transcript'
-  server.refuseNext(path)
+  const accept = refuseWords(server)
   await userEvent.click(words)
   await userEvent.keyboard('{Control>}{Home}{/Control}Oh, {Escape}')
   await says('Not saved yet: No')
-  server.refuseNext(path)
   await userEvent.keyboard('oh, ')
   await userEvent.click(row('B'))
-  await says('The words you typed aren’t saved yet. To see why, open “Night drive”.')
+  await says(UNSAVED)
   await userEvent.click(row('A'))
   await expect.element(field).toHaveTextContent('Oh, oh, The ferry')
+  accept()
   await userEvent.click(row('B'))
   await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Oh, oh, The ferry leaves at nine')
+})
+
+test('whoever comes back while refused words are sent again types on', async () => {
+  const { server, says } = await openWords()
+  const accept = refuseWords(server)
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}One ')
+  await userEvent.click(row('B'))
+  await says(UNSAVED)
+  accept()
+  const answer = server.holdNext('recordings/A/transcript')
+  const sent = server.edits.length
+  window.dispatchEvent(new Event('focus'))
+  await expect.poll(() => server.edits.length).toBe(sent + 1)
+  await userEvent.click(row('A'))
+  await userEvent.click(field)
+  await userEvent.keyboard('{Control>}{Home}{/Control}two ')
+  answer()
+  await expect.poll(() => storedWords(server)?.[0]?.text).toBe('One The ferry leaves at nine')
+  await userEvent.keyboard('three {Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(storedWords(server)?.[0]?.text).toBe('two three One The ferry leaves at nine')
+})
+
+test('of unsaved words nothing is said once their track is gone, or others hold them', async () => {
+  const { server, says, hasRows } = await openWords()
+  const accept = refuseWords(server)
+  await userEvent.click(words)
+  await userEvent.keyboard('{Control>}{Home}{/Control}One ')
+  await userEvent.click(row('B'))
+  await says(UNSAVED)
+  const [track, other] = server.recordings
+  if (!track || !other) throw new Error('Two recordings are listed')
+  server.recordings = [other]
+  window.dispatchEvent(new Event('focus'))
+  await hasRows(1)
+  await expect.element(page.getByText(UNSAVED)).not.toBeInTheDocument()
+
+  const segments = [{ ...FERRY, text: 'One The ferry leaves at nine, or ten' }, QUAY]
+  server.recordings = [{ ...track, transcript: wireWords('', { segments, userEdited: true }) }, other]
+  accept()
+  const sent = server.edits.length
+  window.dispatchEvent(new Event('focus'))
+  await hasRows(2)
+  await expect.element(page.getByText(UNSAVED)).not.toBeInTheDocument()
+  expect([storedWords(server), server.edits.length]).toEqual([segments, sent])
 })
 
 test('each take keeps the words that were typed for it', async () => {

@@ -1,23 +1,16 @@
 import { type MouseEvent, useEffect, useState } from 'react'
 import { type WordsView, wordsViewForEdition } from '../../../data/edition.ts'
 import { serverContact, unlessLost } from '../../../data/serverContact.ts'
-import { recordingNowOf } from '../../../data/takeover.ts'
 import type { UiRecording } from '../../../data/types.ts'
 import { readStored, writeStored } from '../../../lib/storage.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { useEdition } from '../../../state/edition.tsx'
 import { useLibrary } from '../../../state/library.tsx'
+import { shownWords } from '../../../state/refusedWords.ts'
 import { segmentsOf } from './editedWords.ts'
 import { caretAtPoint, caretOffsetIn } from './richTextSurface.ts'
-import {
-  beginEdit,
-  type EditCaret,
-  forgetSaved,
-  type OpenEdit,
-  reopenKept,
-  saveEdit,
-  useOpenEdit,
-} from './wordsEdits.ts'
+import { reopenKept } from './unsavedWords.ts'
+import { beginEdit, type EditCaret, type OpenEdit, saveEdit, useOpenEdit } from './wordsEdits.ts'
 
 const VIEW_KEY = 'kpl.transcriptViewMode'
 
@@ -64,7 +57,10 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     return () => setEditedWords(null)
   }, [editing, recordingId, setEditedWords])
 
-  useEffect(() => void forgetSaved(), [])
+  useEffect(() => {
+    shownWords.set(recordingId)
+    return () => shownWords.set(null)
+  }, [recordingId])
   useEffect(() => {
     if (editing || !recordingId) return undefined
     const shown = new AbortController()
@@ -72,12 +68,7 @@ export function useTranscriptEditor({ recordingId, segments, lyrics, locked }: S
     return () => shown.abort()
   }, [editing, recordingId])
 
-  const leave = useStableCallback(async (id: string) => {
-    if (await saveEdit(id, library)) return
-    const recording = recordingNowOf(library.state.recordings, id)
-    if (!recording) return
-    library.showUnsaved(`The words you typed aren’t saved yet. To see why, open “${recording.title}”.`)
-  })
+  const leave = useStableCallback((id: string) => saveEdit(id, library))
   useEffect(() => () => void leave(recordingId), [recordingId, leave])
 
   const open = (caret: OpenEdit['caret']) => {

@@ -1,26 +1,16 @@
 import { useSyncExternalStore } from 'react'
 import type { ApiTranscript } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
-import { sameWords } from '#shared/sameWords.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
 import { NewerWordsError } from '../../../data/api/edits.ts'
-import { fetchRecording } from '../../../data/api/library.ts'
 import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
 import { holdStored } from '../../../lib/storage.ts'
 import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { refusedWords } from '../../../state/refusedWords.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
-import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
-import {
-  forgetEdit,
-  type KeptEdit,
-  keepEdit,
-  keptPlaces,
-  keptPlacesOf,
-  newPlace,
-  readKept,
-} from './keptEdits.ts'
+import { isChanged, segmentsOf } from './editedWords.ts'
+import { forgetEdit, type KeptEdit, keepEdit, newPlace } from './keptEdits.ts'
 import { storeWords } from './storeWords.ts'
 
 export interface EditCaret {
@@ -54,19 +44,27 @@ export interface OpenEdit extends KeptEdit {
 type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit' | 'showUnsaved'>
 
 const edits = watched<ReadonlyMap<string, OpenEdit>>(new Map())
-const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
+export const openEdits = () => [...edits.get().values()]
+export const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
 
 export const useOpenEdit = (recordingId: string) =>
   useSyncExternalStore(edits.subscribe, () => editOf(recordingId))
 
 edits.subscribe(() => {
-  const refused = [...edits.get().values()].filter(({ error }) => error !== null)
+  const refused = openEdits().filter(({ error }) => error !== null)
   refusedWords.set(new Set(refused.map(({ recordingId }) => recordingId)))
 })
 
-const show = (edit: OpenEdit) => edits.set(new Map(edits.get()).set(edit.recordingId, edit))
+function withoutEdit({ recordingId }: OpenEdit) {
+  const others = new Map(edits.get())
+  others.delete(recordingId)
+  return others
+}
 
-function change(recordingId: string, changes: Partial<OpenEdit>) {
+/** What was changed last comes last. */
+export const show = (edit: OpenEdit) => edits.set(withoutEdit(edit).set(edit.recordingId, edit))
+
+export function change(recordingId: string, changes: Partial<OpenEdit>) {
   const edit = editOf(recordingId)
   if (edit) show({ ...edit, ...changes })
 }
@@ -104,12 +102,10 @@ export function typeWords({ place, typed, ...edit }: OpenEdit, changes: Partial<
 }
 
 /** It's over: saved, or given up by the user. */
-export function endEdit({ recordingId, place, letGo }: OpenEdit) {
-  forgetEdit(place)
-  const others = new Map(edits.get())
-  others.delete(recordingId)
-  edits.set(others)
-  void letGo.then((give) => give?.())
+export function endEdit(edit: OpenEdit) {
+  forgetEdit(edit.place)
+  edits.set(withoutEdit(edit))
+  void edit.letGo.then((give) => give?.())
 }
 
 /** What was typed meanwhile isn't saved yet. */
@@ -140,12 +136,12 @@ async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: 
 
 /**
  * Saves what was typed, for the recording it was typed on, and ends the edit unless it stays open. All who ask meanwhile
- * get one answer.
+ * get one answer. What the user was told stays while that's only tried again.
  */
 export function saveEdit(
   recordingId: string,
   library: Library,
-  { staysOpen = false } = {},
+  { staysOpen = false, isRetry = false } = {},
 ): Promise<boolean> {
   const edit = editOf(recordingId)
   // The save that's under way may leave it open.
@@ -156,8 +152,8 @@ export function saveEdit(
     return Promise.resolve(true)
   }
   const saving = send(edit, library, staysOpen)
-  library.showUnsaved(null)
-  change(recordingId, { saving, closing: !staysOpen, error: null })
+  if (!isRetry) library.showUnsaved(null)
+  change(recordingId, { saving, closing: !staysOpen, error: isRetry ? edit.error : null })
   return saving
 }
 
@@ -171,55 +167,4 @@ export function insistOnEdit({ recordingId, newer }: OpenEdit, library: Library)
 export function giveWay(edit: OpenEdit, { dispatch }: Library) {
   dispatch(transcriptAction(edit.recordingId, edit.newer))
   endEdit(edit)
-}
-
-/**
- * What a window that's gone left in that place, and what the server has now. A save whose answer came too late for the
- * window is forgotten here.
- */
-async function readUnsaved(place: string) {
-  const kept = readKept(place)
-  if (!kept) return null
-  const stored = await fetchRecording(kept.recordingId).catch(() => null)
-  const words = stored?.transcript?.segments ?? []
-  const typed = segmentsOf(kept)
-  const isNewer = Boolean(stored?.transcript?.userEdited) && !sameWords(words, kept.known)
-  // A browser that crashed may come back with what it had kept long before the last save.
-  const isSaved = stored && (sameWords(words, typed) || (isNewer && holdAll(words, typed)))
-  if (isSaved) forgetEdit(place)
-  return isSaved ? null : { kept, newer: isNewer ? (stored?.transcript ?? null) : null }
-}
-
-async function reopenFrom(place: string, shown: AbortSignal) {
-  const letGo = await holdStored(place, shown)
-  const unsaved = await readUnsaved(place)
-  if (!unsaved || shown.aborted || editOf(unsaved.kept.recordingId)) {
-    letGo?.()
-    return
-  }
-  const { kept, newer } = unsaved
-  show({
-    ...kept,
-    error: kept.error ?? 'the window was closed too soon.',
-    place,
-    letGo: Promise.resolve(letGo),
-    caret: null,
-    saving: null,
-    closing: false,
-    newer,
-  })
-}
-
-/** Opens what a window that's gone couldn't save of a recording's words, for as long as they're shown. */
-export function reopenKept(recordingId: string, shown: AbortSignal) {
-  for (const place of keptPlacesOf(recordingId)) void reopenFrom(place, shown)
-}
-
-/** Before somebody edits them elsewhere and would be asked to choose between the two. */
-export async function forgetSaved() {
-  for (const place of keptPlaces()) {
-    const letGo = await holdStored(place, AbortSignal.timeout(1000))
-    if (letGo) await readUnsaved(place)
-    letGo?.()
-  }
 }
