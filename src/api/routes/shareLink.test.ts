@@ -8,6 +8,7 @@ import {
   type TestServerOptions,
 } from '../../../test/apiServer.ts'
 import { startTestControlPlane } from '../../../test/controlPlane.ts'
+import { startMirror } from '../../../test/mirror.ts'
 import { listenToPrivateLink, lookAtPrivateLink } from '../../../test/openPrivateLink.ts'
 import { stopClock } from '../../../test/stoppedClock.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
@@ -206,4 +207,18 @@ test.each([
   const { send } = await startTestServer({ recordings: [recordingOf('take'), recordingOf('silent')] })
   expect(await send('POST', `/api/share-link?${query}`)).toEqual({ status, body: { error } })
   expect(existsSync(shareTempDir()) ? readdirSync(shareTempDir()) : []).toEqual([])
+})
+
+test('a long take that goes out on a slow line keeps nobody from starting over', async () => {
+  const { share, send } = await startSharing({ restorePauseTimeoutMs: 0 })
+  let end = () => {}
+  const { origin, requests } = await startMirror(Buffer.alloc(0), (response) => {
+    end = () => response.end()
+  })
+  vi.stubEnv('PELLUCRANE_API_BASE', origin)
+  const sharing = share('lifetime=once&recordingId=harbour-take&startSeconds=1&endSeconds=3')
+  await expect.poll(() => requests.length).toBe(1)
+  expect((await send('POST', '/api/profile/start-over')).status).toBe(200)
+  end()
+  await sharing
 })

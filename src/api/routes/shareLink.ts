@@ -75,5 +75,5 @@ async function shareLink(call: ApiCall) {
 }
 
 export const shareLinkRoutes: Route[] = [
-  { method: 'POST', path: '/api/share-link', handle: answerFailures(502, shareLink) },
+  { method: 'POST', path: '/api/share-link', leavesProfile: true, handle: answerFailures(502, shareLink) },
 ]
