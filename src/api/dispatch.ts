@@ -23,6 +23,14 @@ const REFUSALS = {
   'start over': `${APP_DISPLAY_NAME} is starting over. Try again in a moment.`,
 }
 
+function findRoute(routes: readonly Route[], method: string, pathname: string) {
+  for (const route of routes) {
+    const params = route.method === method && matchPath(route.path, pathname)
+    if (params) return { route, params }
+  }
+  return null
+}
+
 /** Also when its client has gone, a change is in hand until its work has ended. */
 async function answerChange(route: Route, call: ApiCall) {
   const { changesInHand } = call.server
@@ -47,11 +55,13 @@ async function answerRequest(
     response.end()
     return
   }
-  if (server.replacedBy && WRITING_METHODS.includes(method)) {
-    return sendError(response, 409, REFUSALS[server.replacedBy], 'busy')
-  }
   const url = parseUrl(request)
   const { pathname } = url
+  const isReading = method === 'GET' || method === 'HEAD'
+  const found = findRoute(routes, isReading ? 'GET' : method, pathname)
+  if (server.replacedBy && WRITING_METHODS.includes(method) && !found?.route.isOfOpenTake) {
+    return sendError(response, 409, REFUSALS[server.replacedBy], 'busy')
+  }
   const context: ProRouteContext = {
     method,
     pathname,
@@ -65,12 +75,9 @@ async function answerRequest(
   }
   if (await proFeatures()?.handleApiRoute(context)) return
 
-  const isReading = method === 'GET' || method === 'HEAD'
   if (!isReading && !WRITING_METHODS.includes(method)) return sendText(response, 405, 'Method Not Allowed')
-  for (const route of routes) {
-    if (route.method !== (isReading ? 'GET' : method)) continue
-    const params = matchPath(route.path, pathname)
-    if (!params) continue
+  if (found) {
+    const { route, params } = found
     const call = { server, request, response, url, params }
     const isChange = isReading ? route.changesProfile : !route.leavesProfile
     return isChange ? answerChange(route, call) : route.handle(call)

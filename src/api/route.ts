@@ -20,6 +20,8 @@ export interface Route {
   leavesProfile?: true
   /** It changes what a snapshot holds, though it's only a question. */
   changesProfile?: true
+  /** It's for the take being recorded, which loses nothing while another profile is only about to take this one's place. */
+  isOfOpenTake?: true
   /** What its user would call it, where it may take a while. */
   work?: Work
   handle: (call: ApiCall) => Promise<void> | void

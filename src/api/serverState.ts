@@ -19,7 +19,10 @@ export interface ServerState {
   firstUseComplete: boolean
   /** How often the profile was begun anew: what was asked for before must not be done after it. */
   startOvers: number
-  /** Another profile takes this one's place. What anybody changed meanwhile would be lost, so all changes are refused. */
+  /**
+   * Another profile takes this one's place. What anybody changed meanwhile would be lost, so all changes are refused but
+   * those of a take being recorded, whose files stay.
+   */
   replacedBy: 'restore' | 'start over' | null
   /** The changes that are being worked on because somebody asked for them. */
   readonly changesInHand: Map<IncomingMessage, Route>

@@ -1,3 +1,4 @@
+import { EventEmitter, once } from 'node:events'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
@@ -79,6 +80,20 @@ test('a take is recorded from wherever its sender stands, joins its family and i
   expect(await get(id)).toMatchObject({ title: 'Quay — Take 2', takeOf: { familyId: 'rec:1' } })
   expect(getProcessingRequest(index, id)).toMatchObject({ requestedBy: 'record-a-take', honouredAt: null })
   expect(wakeWatcher.mock.calls).toEqual([['take_saved']])
+})
+
+test('a take that is recorded while a Start over waits loses nothing, and can be ended', async () => {
+  const watcher = new EventEmitter()
+  const whenIdle = once(watcher, 'idle')
+  const { post, sing } = await startRecorder({ pauseBackgroundWork: () => ({ whenIdle, resume() {} }) })
+  const { body: take } = await post('new-recording', MONO)
+  await sing(take.id, 0)
+  const startedOver = post('profile/start-over')
+  await expect.poll(() => post('new-note')).toMatchObject({ status: 409 })
+  expect(await sing(take.id, HALF_SECOND)).toEqual([200, { written: 2 * HALF_SECOND }])
+  expect((await post(`takes/${take.id}/finish`)).body).toMatchObject({ saved: { durationSeconds: 1 } })
+  watcher.emit('idle')
+  expect((await startedOver).status).toBe(200)
 })
 
 test('a take whose window is gone is saved before the next one begins, one that is thrown away leaves nothing', async () => {

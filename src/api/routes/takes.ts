@@ -182,11 +182,18 @@ export const takeRoutes: Route[] = [
   { method: 'POST', path: '/api/recordings/:id/takes', handle: answerFailures(400, beginTake) },
   { method: 'POST', path: '/api/new-recording', handle: beginNewRecording },
   { method: 'POST', path: '/api/new-note', handle: answerFailures(500, addWordsOnlyTrack) },
-  { method: 'POST', path: '/api/takes/:id/audio', handle: addSamples },
-  { method: 'POST', path: '/api/takes/:id/finish', handle: finishTake },
+  {
+    method: 'POST',
+    path: '/api/takes/:id/audio',
+    isOfOpenTake: true,
+    work: 'the take being recorded',
+    handle: addSamples,
+  },
+  { method: 'POST', path: '/api/takes/:id/finish', isOfOpenTake: true, handle: finishTake },
   {
     method: 'POST',
     path: '/api/takes/:id/cancel',
+    isOfOpenTake: true,
     handle: ({ server, response, params: { id = '' } }) =>
       sendJson(response, 200, { cancelled: server.takes.cancel(id) }),
   },
