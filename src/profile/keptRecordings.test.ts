@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, test } from 'vitest'
@@ -152,6 +152,20 @@ test('a note that was imported since is not offered again, nor one that the snap
     ['imported since', 'live'],
     ['taken back by then', 'live'],
   ])
+})
+
+test('an import that was taken back is so again once the restore that brought it back is undone', async () => {
+  const sidecar = join(TAKES, 'note-1.meta.json')
+  call('Tuesday', 'note:1')
+  writeFileSync(sidecar, '{}')
+  const { id } = await saveSnapshot()
+  withIndex((index) => setRecordingState(index, 'note:1', 'deleted'))
+  rmSync(sidecar)
+  const state = () => withIndex((index) => getRecordingState(index, 'note:1'))
+  const { before } = await restoreSnapshot(id)
+  expect(state()).toBe('active')
+  await restoreSnapshot(before.id)
+  expect(state()).toBe('deleted')
 })
 
 test('of a library that is damaged in one place, the rest of what the user gave their takes stays', async () => {

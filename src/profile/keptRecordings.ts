@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { namesIn } from '../filesystem/folder.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
-import { fileStemForSourceId, isPhoneId, isUserMadeSourceId } from '../shared/sourceIds.ts'
+import { fileStemForSourceId, isPhoneId, isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import { sourceIdFromSnippetFile } from '../snippets/files.ts'
 import { sourceIdFromNoteSidecar, sourceIdFromTakeFile } from '../takes/files.ts'
 
@@ -26,12 +26,14 @@ export const filesOf = (tracks: ReadonlySet<string>): ReadonlySet<string> =>
 
 /**
  * Tells the recordings that a restore leaves as they are: the snapshot doesn't hold them, so they may exist nowhere else. Those
- * in Voice Memos are none of them. `known` are all that it says anything of, if only that they were deleted.
+ * in Voice Memos are none of them. `known` are all that it says anything of, if only that they were deleted: sound that is here
+ * again stays all the same.
  */
 export function keptRecordings(saved: ReadonlySet<string>, known: ReadonlySet<string>) {
   const here = tracksIn(WORKBENCH_HOME)
+  const hasSound = (sourceId: string) => here.has(sourceId) && !isWordsOnlyId(sourceId)
   return (sourceId: string) =>
     (isUserMadeSourceId(sourceId) || isPhoneId(sourceId)) &&
     !saved.has(sourceId) &&
-    (here.has(sourceId) || !known.has(sourceId))
+    (hasSound(sourceId) || !known.has(sourceId))
 }

@@ -151,7 +151,7 @@ export async function prepareProfile(snapshot: string, manifest: SnapshotManifes
   dropNextProfile()
   const { republished, isKept } = await prepareIndex(snapshot, manifest)
   for (const [name] of profileFiles) {
-    // This Mac stays the device it is, whose snapshot it may be.
+    // Whosever snapshot it is, this Mac stays the device that it was.
     const saved = name === IDENTITY_NAME ? SYNC_IDENTITY_PATH : join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)
     else if (name === LIBRARY_SNAPSHOT_NAME) prepareContainerView(saved, isKept)
