@@ -4,7 +4,7 @@ import type { Edition } from '#shared/edition.ts'
 import { notebookFiltersHelpId } from '../../data/edition.ts'
 import { archive, hold, keep } from '../../state/trackCommands.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
-import { type BucketKey, bucketsFor } from './memoFilters.ts'
+import { type BucketCounts, type BucketKey, bucketsFor } from './memoFilters.ts'
 
 const ICONS: Record<BucketKey, ReactNode> = {
   backlog: null,
@@ -16,12 +16,10 @@ const ICONS: Record<BucketKey, ReactNode> = {
 
 const digitsOf = (count: number) => String(count).length
 
-type Counts = Readonly<Record<BucketKey, number>>
-
 interface FilterChipsProps {
-  counts: Counts
+  counts: BucketCounts
   /** Without any filter. Room is kept for their digits, so that typing a search moves no chip. */
-  mostCounts: Counts
+  mostCounts: BucketCounts
   bucket: BucketKey
   edition: Edition | null
   onBucket: (bucket: BucketKey) => void

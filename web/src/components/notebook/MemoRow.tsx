@@ -9,7 +9,7 @@ import type { DialogAnchor } from '../../lib/placeAbove.ts'
 import { keep } from '../../state/trackCommands.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { Bar } from './Bar.tsx'
-import { shortDate } from './memoDates.ts'
+import { rowDate } from './memoDates.ts'
 import { type Memo, memoLines } from './memos.ts'
 import { rowTitleLook } from './panel.ts'
 import { RecordingTypes } from './RecordingTypes.tsx'
@@ -31,6 +31,7 @@ export interface RowActions {
 interface MemoRowProps extends RowActions {
   memo: Memo
   edition: Edition | null
+  isEveryYear: boolean
   isOpen: boolean
   isSelected: boolean
   /** It's being processed by itself. */
@@ -42,6 +43,7 @@ interface MemoRowProps extends RowActions {
 export const MemoRow = memo(function MemoRow({
   memo,
   edition,
+  isEveryYear,
   isOpen,
   isSelected,
   isInHand,
@@ -104,7 +106,7 @@ export const MemoRow = memo(function MemoRow({
             <span className="row-end">
               {!words && types}
               {status === 'keep' && <Heart aria-label="Kept" className="size-3.5 fill-accent text-accent" />}
-              {shortDate(day)}
+              {rowDate(day, isEveryYear)}
             </span>
           </span>
           {words && (

@@ -25,6 +25,41 @@ test('the first memo of a new year takes neither the list nor the open track awa
   await expect.poll(shownIds).toEqual(['A', 'B'])
 })
 
+test('on January 1st a song of another year or chip is one press away', async () => {
+  const named = (title: string) => ({ id: title, title, originalTitle: title })
+  await openWindow({}, [
+    wireRecording({ ...named('New text'), recordedAt: new Date().toISOString() }),
+    wireRecording({ ...named('Paper boats'), recordedAt: '2019-03-05T12:00:00.000Z' }),
+    wireRecording({ ...named('Tin roof'), recordedAt: '2019-03-05T12:00:00.000Z', tags: ['Keepers'] }),
+  ])
+  const list = page.getByRole('region', { name: 'Recording library' })
+  const search = page.getByLabelText('Search recordings')
+  const thisYear = new Date().getFullYear()
+  expect(shownIds()).toEqual(['New text'])
+  await userEvent.fill(search, 'paper BOATS')
+  await expect.element(list).toHaveTextContent(`Nothing matches in ${thisYear}.`)
+  await userEvent.click(page.getByRole('button', { name: 'Show 1 recording from other dates' }))
+  await expect.poll(shownIds).toEqual(['Paper boats'])
+  await expect.element(list).toHaveTextContent('Mar 5, 2019')
+
+  await userEvent.click(page.getByRole('button', { name: 'Clear search' }))
+  await expect.element(search).toHaveFocus()
+  await expect.poll(shownIds).toEqual(['New text', 'Paper boats'])
+  await expect.element(list).not.toHaveTextContent(`, ${thisYear}`)
+  await userEvent.fill(search, 'roof')
+  await expect.element(list).toHaveTextContent('Nothing under Backlog matches.')
+  await userEvent.click(page.getByRole('button', { name: 'Show 1 recording under Keepers' }))
+  await expect.poll(shownIds).toEqual(['Tin roof'])
+
+  await userEvent.click(page.getByRole('button', { name: /^Backlog/ }))
+  await userEvent.click(page.getByRole('button', { name: String(thisYear), exact: true }))
+  await userEvent.click(search)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(shownIds).toEqual(['New text'])
+  await userEvent.click(page.getByRole('button', { name: 'Show 1 recording from other dates' }))
+  await expect.poll(shownIds).toEqual(['New text', 'Paper boats'])
+})
+
 test('any other filter begins with the first page, also one that was there before', async () => {
   const { hasRows } = await openWindow(
     {},

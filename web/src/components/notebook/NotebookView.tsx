@@ -12,6 +12,7 @@ import { VideoSaveStatus } from '../sharing/VideoSaveStatus.tsx'
 import { CalendarRibbon } from './CalendarRibbon.tsx'
 import { ConfirmationDialog } from './ConfirmationDialog.tsx'
 import { FilterChips } from './FilterChips.tsx'
+import { ListEnd } from './ListEnd.tsx'
 import type { RowActions } from './MemoRow.tsx'
 import { bucketCounts, monthsFor } from './memoFilters.ts'
 import { NotebookTopBar } from './NotebookTopBar.tsx'
@@ -37,7 +38,7 @@ export default function NotebookView() {
   const { state, dispatch } = library
   const { autoPlayOnClick } = usePreferences()
   const edition = useEdition()
-  const { memos, years, year, shown, counts, choice, choose } = useNotebookList(state.recordings)
+  const { memos, years, year, shown, counts, elsewhere, choice, choose } = useNotebookList(state.recordings)
   const { quiet, toggleQuiet, searchBox } = useFindShortcut()
   const { phase, goTo, show } = useArrival(memos, { ...choice, year }, choose)
   const blank = useBlankTrack(show)
@@ -96,14 +97,23 @@ export default function NotebookView() {
           <StatusLine />
           <RecordingList
             memos={shown}
-            bucket={choice.bucket}
             edition={edition}
+            isEveryYear={year === 'all'}
             filterKey={JSON.stringify([year, choice.month, choice.bucket, choice.search])}
             openId={openRowId}
             selectedIds={state.selectedIds}
             onRowClick={onRowClick}
             onRowSwipe={onRowSwipe}
-          />
+          >
+            <ListEnd
+              isEmpty={shown.length === 0}
+              filter={{ ...choice, year }}
+              counts={counts}
+              elsewhere={elsewhere}
+              edition={edition}
+              onFilter={choose}
+            />
+          </RecordingList>
         </section>
         {!quiet && (
           <WidthSeparator

@@ -1,39 +1,34 @@
-import { useLayoutEffect, useRef } from 'react'
+import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { Edition } from '#shared/edition.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { MemoRow, type RowActions } from './MemoRow.tsx'
-import type { BucketKey } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
 import { RowMenu } from './RowMenu.tsx'
 import { usePaging } from './usePaging.ts'
 import { useProcessingNow } from './useProcessingNow.ts'
 import { useRowFocus } from './useRowFocus.ts'
 
-const EMPTY_LIST_TEXT: Record<BucketKey, string> = {
-  backlog: 'Nothing waiting in the backlog.',
-  keep: 'No keepers yet — mark a recording with the heart.',
-  maybe: 'Nothing held for another listen.',
-  text: 'No text-only tracks.',
-  trash: 'Archive is empty.',
-}
-
 interface RecordingListProps extends RowActions {
   memos: readonly Memo[]
-  bucket: BucketKey
   edition: Edition | null
+  /** They are of all years, so that a date alone doesn't say when it was. */
+  isEveryYear: boolean
   /** Another one for every other choice of filters. */
   filterKey: string
   openId: string | null
   selectedIds: readonly string[]
+  /** Stands under the last row. */
+  children: ReactNode
 }
 
 export function RecordingList({
   memos,
-  bucket,
   edition,
+  isEveryYear,
   filterKey,
   openId,
   selectedIds,
+  children,
   ...actions
 }: RecordingListProps) {
   const scroller = useRef<HTMLDivElement>(null)
@@ -59,6 +54,7 @@ export function RecordingList({
               key={memo.id}
               memo={memo}
               edition={edition}
+              isEveryYear={isEveryYear}
               isOpen={memo.id === openId}
               isSelected={selected.has(memo.id)}
               isInHand={inHand.includes(memo.id)}
@@ -68,7 +64,7 @@ export function RecordingList({
           ))}
         </ul>
         {drawn < memos.length && <div ref={sentinel} className="h-px" />}
-        {memos.length === 0 && <p className="px-4 py-6 text-center text-soft">{EMPTY_LIST_TEXT[bucket]}</p>}
+        {children}
       </div>
     </RowMenu>
   )

@@ -23,6 +23,10 @@ export function longDate(day: string) {
   return month && date ? `${month} ${date}, ${year}` : day
 }
 
+/** Among those of all years, one of another year than this says which. */
+export const rowDate = (day: string, isEveryYear: boolean) =>
+  isEveryYear && !day.startsWith(`${new Date().getFullYear()}-`) ? longDate(day) : shortDate(day)
+
 /** "8:28 PM", or nothing for an unreadable time. */
 export function timeOfDay(iso: string) {
   const time = new Date(iso)

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { recording } from '../../testing/recordings.ts'
-import { filterToShow, monthsFor, type NotebookFilter, yearsOf } from './memoFilters.ts'
+import {
+  filterMemos,
+  filterToShow,
+  monthsFor,
+  type NotebookFilter,
+  rowsElsewhere,
+  yearsOf,
+} from './memoFilters.ts'
 import { recordingsToMemos } from './memos.ts'
 
 const memosOf = (...days: string[]) =>
@@ -25,4 +32,23 @@ test.each<[string, NotebookFilter, Partial<NotebookFilter>]>([
 ])('filters give way to show %s', (_what, filter, change) => {
   const [memo] = memosOf('2026-07-01')
   expect(memo && filterToShow(memo, filter)).toEqual(change)
+})
+
+const BACKLOG = { bucket: 'backlog', year: '2027', month: 'all', search: '' } as const
+const backlogOf = (count: number) => ({ bucket: 'backlog', count }) as const
+
+test.each<[string, number, Partial<NotebookFilter>, ReturnType<typeof rowsElsewhere>]>([
+  ['the first rows of a new year', 29, {}, backlogOf(2)],
+  ['a year that fills a page', 30, {}, null],
+  ['a month, which somebody chose', 1, { month: '01' }, null],
+  ['an older year', 1, { year: '2026' }, null],
+  ['a chip that has no older rows', 1, { bucket: 'maybe' }, null],
+  ['a search that finds nothing in an older year', 1, { year: '2025', search: 'night' }, backlogOf(3)],
+  ['a search that finds nothing at all', 1, { search: 'harbour' }, null],
+  ['a search under the wrong chip', 1, { bucket: 'trash', year: 'all', search: 'night' }, backlogOf(3)],
+])('what the filters hide is offered where it is missed: %s', (_what, newRows, filter, expected) => {
+  const days = Array.from({ length: newRows }, () => '2027-01-01')
+  const memos = memosOf(...days, '2026-07-01', '2026-07-02')
+  const wanted = { ...BACKLOG, ...filter }
+  expect(rowsElsewhere(memos, filterMemos(memos, wanted).length, wanted)).toEqual(expected)
 })

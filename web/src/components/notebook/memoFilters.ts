@@ -3,6 +3,7 @@ import type { Edition } from '#shared/edition.ts'
 import { notebookBucketLabel } from '../../data/edition.ts'
 import { recordingSearchText, searchWords } from './memoSearch.ts'
 import type { Memo, MemoStatus } from './memos.ts'
+import { LIST_PAGE_ROWS } from './pageLimit.ts'
 
 export type BucketKey = 'backlog' | 'keep' | 'maybe' | 'text' | 'trash'
 
@@ -76,6 +77,8 @@ export function filterMemos(memos: readonly Memo[], filter: NotebookFilter, note
   return memos.filter((memo) => isUnder(memo, filter.bucket) && matches(memo))
 }
 
+export type BucketCounts = Readonly<Record<BucketKey, number>>
+
 /** How many rows each chip would show. */
 export function bucketCounts(memos: readonly Memo[], scope: MemoScope, noteTexts = NO_TEXTS) {
   const counts: Record<BucketKey, number> = { backlog: 0, keep: 0, maybe: 0, text: 0, trash: 0 }
@@ -84,6 +87,26 @@ export function bucketCounts(memos: readonly Memo[], scope: MemoScope, noteTexts
     if (isTextOnly(memo)) counts.text += 1
   }
   return counts
+}
+
+/**
+ * Which chip has more rows at other dates, and how many. Asked only of a search that finds nothing here, which goes on to
+ * the other chips too, and where the newest year has so few that a new one seems to have taken the library away.
+ */
+export function rowsElsewhere(
+  memos: readonly Memo[],
+  shown: number,
+  filter: NotebookFilter,
+  noteTexts = NO_TEXTS,
+) {
+  const { bucket, year, month, search } = filter
+  const isLost = shown === 0 && search.trim() !== ''
+  const isNewYear = shown < LIST_PAGE_ROWS && month === 'all' && year === yearsOf(memos)[0]
+  if (!isLost && !isNewYear) return null
+  const counts = bucketCounts(memos, { year: 'all', month: 'all', search }, noteTexts)
+  const buckets = isLost ? [bucket, ...BUCKETS.map(({ key }) => key)] : [bucket]
+  const found = buckets.find((key) => counts[key] > shown)
+  return found ? { bucket: found, count: counts[found] - shown } : null
 }
 
 /** The least that has to change for a row to show. What is searched for stays. */

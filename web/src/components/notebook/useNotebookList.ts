@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { UiRecording } from '../../data/types.ts'
-import { bucketCounts, filterMemos, type NotebookFilter, yearsOf } from './memoFilters.ts'
+import { bucketCounts, filterMemos, type NotebookFilter, rowsElsewhere, yearsOf } from './memoFilters.ts'
 import { recordingsToMemos } from './memos.ts'
 import { useLinkedNoteTexts } from './useLinkedNoteTexts.ts'
 import { useWarmSearch } from './useWarmSearch.ts'
@@ -35,6 +35,10 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     () => bucketCounts(memos, { year, month, search }, noteTexts),
     [memos, year, month, search, noteTexts],
   )
+  const elsewhere = useMemo(
+    () => rowsElsewhere(memos, shown.length, { bucket, year, month, search }, noteTexts),
+    [memos, shown, bucket, year, month, search, noteTexts],
+  )
 
   return {
     memos,
@@ -42,6 +46,7 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     year,
     shown,
     counts,
+    elsewhere,
     choice,
     choose: (change: Partial<NotebookFilter>) => setChoice((before) => ({ ...before, ...change })),
   }

@@ -16,10 +16,12 @@ export function useRowFocus(list: RefObject<HTMLElement | null>, openId: string 
     if (document.activeElement?.matches('[data-id]')) row?.focus({ preventScroll: true })
   }, [list, openId])
 
-  // A row that leaves the list, by Delete say, would leave the focus to the page.
+  // A row that leaves the list, by Delete say, would leave the focus to the page. So would the button under the rows.
   useLayoutEffect(() => {
     const isLost = document.activeElement === document.body && focused.current?.isConnected === false
-    if (isLost) rowIn(list.current, openId)?.focus({ preventScroll: true })
+    if (!isLost) return
+    const row = rowIn(list.current, openId) ?? list.current?.querySelector<HTMLElement>('[data-id]')
+    row?.focus({ preventScroll: true })
   })
 
   return {
