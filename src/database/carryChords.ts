@@ -1,4 +1,5 @@
 import { alignLines } from '../shared/alignLines.ts'
+import { hasWords, putRowsBack } from '../shared/rowsWithoutWords.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 
 type Words = readonly TranscriptSegment[]
@@ -9,21 +10,34 @@ const hasChordsOrStyles = ({ chords, marks, chordMarks }: TranscriptSegment) =>
 
 export const haveChordsOrStyles = (words: Words) => words.some(hasChordsOrStyles)
 
+const textsOf = (lines: Words) => lines.map(({ text }) => text)
+
+/** What the user wrote on the phone, which shows no chords and may leave out the blank lines. Empty words stay empty. */
+function withRowsBack(old: Words, words: Words) {
+  const blankLines = words.every(hasWords)
+  const isLeftOut = (line: TranscriptSegment) => !hasWords(line) && (blankLines || hasChordsOrStyles(line))
+  if (!words.some(hasWords) || !old.some(isLeftOut)) return words
+  const sources = alignLines(textsOf(words.filter(hasWords)), textsOf(old.filter(hasWords)))
+  return putRowsBack(words, old, sources, { blankLines })
+}
+
 /**
  * New words with the chords and styles of those they replace: each goes to the line that reads the same, wherever that
  * stands now. `areAllThere` unless one finds none.
  */
-export function carryChords(old: Words, words: Words) {
-  if (!haveChordsOrStyles(old)) return { segments: words, areAllThere: true }
-  const textsOf = (lines: Words) => lines.map(({ text }) => text)
-  const isSame = words.map(({ text }) => old.map((line) => Number(line.text === text)))
-  const sources = alignLines(textsOf(words), textsOf(old), isSame)
-  for (const [at, { text }] of words.entries()) {
-    if (sources[at] !== -1) continue
-    sources[at] = old.findIndex((line, source) => line.text === text && !sources.includes(source))
+export function carryChords(old: Words, words: Words, { areUsers = false } = {}) {
+  const lines = areUsers ? withRowsBack(old, words) : words
+  if (!haveChordsOrStyles(old)) return { segments: lines, areAllThere: true }
+  const isSame = lines.map((line) => old.map(({ text }) => Number(text === line.text && hasWords(line))))
+  const sources = alignLines(textsOf(lines), textsOf(old), isSame)
+  for (const [at, line] of lines.entries()) {
+    if (sources[at] !== -1 || !hasWords(line)) continue
+    sources[at] = old.findIndex(({ text }, source) => text === line.text && !sources.includes(source))
   }
+  const isThere = (line: TranscriptSegment, source: number) =>
+    hasWords(line) ? sources.includes(source) : lines.some(({ chords }) => chords === line.chords)
   return {
-    segments: words.map((line, at) => ({ ...old[sources[at] ?? -1], ...line })),
-    areAllThere: old.every((line, source) => !hasChordsOrStyles(line) || sources.includes(source)),
+    segments: lines.map((line, at) => ({ ...old[sources[at] ?? -1], ...line })),
+    areAllThere: old.every((line, source) => !hasChordsOrStyles(line) || isThere(line, source)),
   }
 }

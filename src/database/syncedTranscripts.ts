@@ -47,7 +47,9 @@ export const upsertSyncedTranscript = (
     const bothMachine = stored?.status === 'ready' && !row.userEdited
     if (!force && bothMachine && isNewerLocalMachineWrite(stored.transcribedAt, row.transcribedAt))
       return 'skipped-newer-local'
-    const { segments, areAllThere } = carryChords(stored?.segments ?? [], row.segments)
+    const { segments, areAllThere } = carryChords(stored?.segments ?? [], row.segments, {
+      areUsers: row.userEdited,
+    })
     // Machines write over each other's words, whatever stands there.
     const areSafe = areAllThere && (row.userEdited || !haveChordsOrStyles(segments))
     if (stored && !areSafe) keepText(index, stored)

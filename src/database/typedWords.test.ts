@@ -151,3 +151,13 @@ test('the typed words’ own row', () => {
   expect(getTypedWords(index, 'a')).toBeNull()
   expect(appendedSegments(TYPED, [])).toEqual([...TYPED, { t: 0, text: '' }])
 })
+
+test('what is heard below typed words is cut into lines, the typed ones stay as they are', () => {
+  const index = trackWithTypedWords()
+  write(index, 'Mr. Jones and me')
+  hear(index, 'One. Two')
+  expect(words(index)).toEqual(['Mr. Jones and me', '', 'One.', 'Two'])
+  withdrawTranscript(index, 'rec:1')
+  hear(index, 'Three. Four')
+  expect(words(index)).toEqual(['Three.', 'Four'])
+})

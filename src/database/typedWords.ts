@@ -1,3 +1,4 @@
+import { splitLyricLines } from '../shared/lyricLines.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { columnsOf } from './columns.ts'
@@ -44,9 +45,14 @@ export const isWorkedOn = (typed: TypedWords, { text, segments }: Pick<Transcrip
   text !== typed.combinedText ||
   segments.slice(typed.segments.length).some((line) => line.chords || line.marks)
 
-/** The typed lines, an empty one, and what was heard. That stands alone once the user has cleared the typed ones. */
-export const appendedSegments = (
+/**
+ * The typed lines, an empty one, and what was heard, which is cut into lines here: among the user's words nobody does that
+ * later. It stands alone once the user has cleared the typed ones.
+ */
+export function appendedSegments(
   typed: readonly TranscriptSegment[],
   heard: readonly TranscriptSegment[],
-): TranscriptSegment[] =>
-  typed.length ? [...typed, { t: heard[0]?.t ?? 0, text: '' }, ...heard] : [...heard]
+): TranscriptSegment[] {
+  const lines = heard.flatMap(({ t, text }) => splitLyricLines(text).map((line) => ({ t, text: line })))
+  return typed.length ? [...typed, { t: heard[0]?.t ?? 0, text: '' }, ...lines] : lines
+}

@@ -12,3 +12,8 @@ test.each([
 ])('the times %j were heard: %s', (times, heard) => {
   expect(hasMachineTimes(times.map((t) => ({ t, text: 'la' })))).toBe(heard)
 })
+
+test('a blank line takes its time from the one before, which is no sign of a machine', () => {
+  const typed = ['la', '', 'la', 'la'].map((text, at) => ({ t: Math.max(0, at - 1), text }))
+  expect(hasMachineTimes(typed)).toBe(false)
+})

@@ -316,6 +316,27 @@ test.each([
   expect(kept().at(-1)).toEqual(longer)
 })
 
+test('the blank lines of a song outlive a phone that leaves them out, and are no news with every pass', () => {
+  const mac = macWith('memo')
+  const lines = () => getTranscript(mac.index, mac.id)?.segments.map(({ text, chords }) => chords ?? text)
+  updateUserTranscript(mac.index, mac.id, [
+    { t: 0, text: '', chords: 'Am  F' },
+    ...sing(['  We sail'], [''], ['At nine'], ['']),
+    ...sing(['', 'G'], ['Or never']),
+  ])
+  mac.publish('09:00')
+  mac.pass([['10:00', 'transcript.set', phoneWrote('  We sail', 'At ten', 'Or never')]])
+  expect(lines()).toEqual(['Am  F', '  We sail', '', 'At ten', '', 'G', 'Or never'])
+  const changes = mac.index.prepare('SELECT total_changes()').pluck()
+  const before = changes.get()
+  mac.pass()
+  expect(changes.get()).toBe(before)
+
+  const text = 'We sail\n\nAt ten\n\nOr never'
+  mac.pass([['11:00', 'transcript.set', { ...phoneWrote('We sail', 'At ten', 'Or never'), text }]])
+  expect(lines()).toEqual(['Am  F', 'We sail', '', 'At ten', 'G', 'Or never'])
+})
+
 test('what the user takes back on the phone goes here as well, with what this Mac had told', () => {
   const mac = macWith('memo')
   mac.pass([
@@ -348,6 +369,7 @@ test('words that came without their lines have them here, as have the machine’
   mac.pass([['09:00', 'transcript.set', typed]])
   expect(getTranscript(mac.index, mac.id)?.segments).toEqual([
     { t: 0, text: 'We want' },
+    { t: 0, text: '' },
     { t: 0, text: 'to the river' },
   ])
   expect(resetUserTranscript(mac.index, mac.id).segments).toEqual([{ t: 0, text: 'We won to the liver' }])

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { type LWWRegister, type MergedRecording, presentTags } from '../container/merged.ts'
 import type { AnalysisRow } from '../database/analyses.ts'
 import { DEFAULT_RECORDING_LABELS, type RecordingLabels } from '../database/labels.ts'
@@ -21,13 +22,23 @@ const SPEECH_KINDS: readonly SpeechKind[] = ['empty', 'hallucinated', 'backgroun
 
 const timeOf = ({ stamp }: LWWRegister<unknown>) => new Date(stamp?.timestampMs ?? 0).toISOString()
 
-/** A phone may send words without saying when each line was heard. The lines are what is shown and edited. */
+/**
+ * A phone may send words without saying when each line was heard, or say it of those alone that aren't blank. The lines are what
+ * is shown and edited.
+ */
 function segmentsOf(text: string, sent: readonly unknown[]): TranscriptSegment[] {
   const segments = sent.flatMap((segment) => parseSegment(segment) ?? [])
-  if (segments.length) return segments
-  return linesOf(text)
-    .filter((line) => line.trim())
-    .map((line) => ({ t: 0, text: line }))
+  const lines = linesOf(text.replace(/^\s*\n/, '').trimEnd())
+  const written = lines.filter((line) => line.trim())
+  const areOfText = isDeepStrictEqual(
+    segments.map((segment) => segment.text),
+    written,
+  )
+  if (!written.length || (segments.length && !areOfText)) return segments
+  let next = 0
+  return lines.map((line) =>
+    line.trim() ? (segments[next++] ?? { t: 0, text: line }) : { t: segments[next - 1]?.t ?? 0, text: line },
+  )
 }
 
 function transcriptRowFor({ sourceId, transcript }: MergedRecording): TranscriptRow | null {

@@ -4,6 +4,7 @@ import type { LWWRegister, MergedRecording } from '../container/merged.ts'
 import { writtenValues } from '../container/writtenValues.ts'
 import type { OwesOp } from '../database/owedOps.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
+import { hasWords } from '../shared/rowsWithoutWords.ts'
 import { sameText } from '../shared/sameWords.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
 import { type SyncOp, stampLess } from '../shared/syncOp.ts'
@@ -81,8 +82,15 @@ export function titleVerdict(
 export const isTitleWithdrawn = (stored: TitleSuggestionRow, { owes, logs }: Evidence) =>
   stored.userEdited && !owes(stored.sourceId, 'title.set', 'title.revert') && logs.haveTitle(stored)
 
-const sameLines = (a: readonly TranscriptSegment[], b: readonly TranscriptSegment[]) =>
-  a.length === b.length && a.every(({ t, text }, at) => t === b[at]?.t && text === b[at].text)
+/** Blank lines that a device left out were put back here. */
+function sameLines(a: readonly TranscriptSegment[], b: readonly TranscriptSegment[]) {
+  const lines = a.filter(hasWords)
+  const others = b.filter(hasWords)
+  return (
+    lines.length === others.length &&
+    lines.every(({ t, text }, at) => t === others[at]?.t && text === others[at].text)
+  )
+}
 
 /** The user's words have been withdrawn since, and these are older. */
 const stoodBehind = (now: LWWRegister<unknown>, last: LWWRegister<unknown>) =>

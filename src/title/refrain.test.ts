@@ -65,6 +65,8 @@ test('times count only when each line has its own', () => {
   expect(analyze(lines, 10).likelyRefrain).toMatchObject(untimed)
   const timed = lines.filter((line) => line !== '♪')
   expect(analyze(timed, 10).likelyRefrain).toMatchObject({ firstSeconds: 10, spreadSeconds: 20, score: 5 })
+  // A blank line has none to take.
+  expect(analyze(timed.toSpliced(1, 0, ''), 10).likelyRefrain).toMatchObject({ firstSeconds: 20 })
   expect(analyze(timed, 11).likelyRefrain).toMatchObject({ firstSeconds: 11, spreadSeconds: 22, score: 5.5 })
 })
 

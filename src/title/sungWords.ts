@@ -41,7 +41,7 @@ const comparableWords = (text: string) =>
 export const normalizeForRepetition = (text: string) => comparableWords(text).join(' ').toLowerCase()
 
 /** The words of a transcript in the order they are sung, line by line and as one stream. */
-export function readSungWords(text: string, segments: readonly Pick<TranscriptSegment, 't'>[]) {
+export function readSungWords(text: string, segments: readonly TranscriptSegment[]) {
   const written = text
     .split('\n')
     .map((line) => ({
@@ -52,13 +52,14 @@ export function readSungWords(text: string, segments: readonly Pick<TranscriptSe
         .filter((words) => words.length > 0),
     }))
     .filter(({ sentences }) => sentences.length > 0)
+  const timed = segments.filter(({ text }) => text.trim())
   // With a line more or less, nobody knows which time is whose.
-  const isTimed = segments.length === written.length
+  const isTimed = timed.length === written.length
   const lines: SungLine[] = []
   const words: SungWord[] = []
   let sentence = 0
   for (const [place, { display, sentences }] of written.entries()) {
-    const seconds = isTimed ? (segments[place]?.t ?? null) : null
+    const seconds = isTimed ? (timed[place]?.t ?? null) : null
     const firstIndex = words.length
     for (const sentenceWords of sentences) {
       for (const word of sentenceWords) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { charStyles } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
-import { marksFromCharStyles, styledRuns, trimWithMarks } from './textMarks.ts'
+import { marksFromCharStyles, styledRuns } from './textMarks.ts'
 
 const mark = (style: TextMark['style'], start: number, end: number) => ({ start, end, style })
 const plain = { bold: false, italic: false, underline: false }
@@ -37,12 +37,4 @@ test.each([
 test('a line in its own style has no marks', () => {
   expect(marksFromCharStyles(charStyles('Am', undefined, true), true)).toBeUndefined()
   expect(marksFromCharStyles(charStyles('Am', undefined))).toBeUndefined()
-})
-
-test('marks stay on their words when the line is trimmed', () => {
-  expect(trimWithMarks('  hello ', [mark('italic', 0, 2), mark('bold', 2, 8)])).toEqual({
-    text: 'hello',
-    marks: [mark('bold', 0, 5)],
-  })
-  expect(trimWithMarks('  ', [mark('bold', 0, 2)])).toEqual({ text: '', marks: undefined })
 })

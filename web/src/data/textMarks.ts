@@ -1,4 +1,4 @@
-import { type CharStyle, charStyles, type Marks, shiftMarks } from '#shared/textMarks.ts'
+import { type CharStyle, charStyles, type Marks } from '#shared/textMarks.ts'
 import type { TextMark } from '#shared/transcript.ts'
 
 /**
@@ -47,11 +47,4 @@ export function marksFromCharStyles(styles: readonly CharStyle[], baseBold = fal
     ...stretches(styles, 'underline', ({ underline }) => underline),
   ]
   return marks.length ? marks : undefined
-}
-
-/** The marks stay on their words when the white space around those goes. */
-export function trimWithMarks(text: string, marks: Marks) {
-  const trimmed = text.trim()
-  const before = text.length - text.trimStart().length
-  return { text: trimmed, marks: shiftMarks(marks, before, trimmed.length) }
 }

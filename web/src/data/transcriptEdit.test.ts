@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TextMark } from '#shared/transcript.ts'
-import {
-  apiSegmentsToUi,
-  buildLyricSegments,
-  editorSeed,
-  formatPartAnnotations,
-  splitLyricLines,
-} from './transcriptEdit.ts'
+import { apiSegmentsToUi, buildLyricSegments, editorSeed, formatPartAnnotations } from './transcriptEdit.ts'
 
 const bold = (start: number, end: number): TextMark => ({ start, end, style: 'bold' })
 
@@ -33,18 +27,6 @@ test('a marked line shows as it was saved, and marks off the line mark nothing',
   ])
 })
 
-/** 64 characters, the most a sentence may have and stay whole. */
-const long = `${'a'.repeat(30)}, ${'b'.repeat(20)},c ${'d'.repeat(9)}`
-
-test.each([
-  [' \n ', []],
-  ['Hello\nthere.  How are you? wait...what', ['Hello there.', 'How are you?', 'wait...what']],
-  [long, [long]],
-  [`${long}e`, ['a'.repeat(30).concat(','), `${'b'.repeat(20)},c ${'d'.repeat(9)}e`]],
-])('"%s" as lines', (text, lines) => {
-  expect(splitLyricLines(text)).toEqual(lines)
-})
-
 test('chords stand over the first line of their segment, and a marked segment is one line', () => {
   const segment = { t: 0, text: 'One. Two.', chords: 'C  G' }
   const marked = { ...segment, marks: [bold(0, 3)] }
@@ -58,17 +40,20 @@ test('chords stand over the first line of their segment, and a marked segment is
   expect(editorSeed([segment, blank], false).lines).toEqual(['One. Two.', ' '])
 })
 
-test('edited lines take the times by position, and blank ones go with their chords', () => {
+test('edited lines stand as they were written and take the times by position, of which blank ones use up none', () => {
   const existing = [
     { t: 3, text: 'x' },
+    { t: 3, text: '' },
     { t: 7, text: 'y' },
   ]
   const lines = ['  word ', '  ', 'b', 'c']
   const chordRows = ['  C   G  ', 'Am', '   ']
   expect(buildLyricSegments(lines, chordRows, existing, [[bold(2, 6)]], [[bold(2, 3)]])).toEqual([
-    { t: 3, text: 'word', marks: [bold(0, 4)], chords: '  C   G  ', chordMarks: [bold(2, 3)] },
+    { t: 3, text: '  word', marks: [bold(2, 6)], chords: '  C   G  ', chordMarks: [bold(2, 3)] },
+    { t: 3, text: '' },
     { t: 7, text: 'b' },
     { t: 7, text: 'c' },
   ])
-  expect(buildLyricSegments(lines, [], []).map(({ t }) => t)).toEqual([0, 1, 2])
+  expect(buildLyricSegments(['', ...lines, ' '], [], []).map(({ t }) => t)).toEqual([0, 0, 1, 2])
+  expect(buildLyricSegments([' ', ''], ['C'], existing)).toEqual([])
 })

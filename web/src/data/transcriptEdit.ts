@@ -1,7 +1,7 @@
 import { isSung } from '#shared/contentStyles.ts'
+import { splitLyricLines } from '#shared/lyricLines.ts'
 import { normalizeMarks } from '#shared/textMarks.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
-import { trimWithMarks } from './textMarks.ts'
 import type { UiRecording } from './types.ts'
 
 /**
@@ -28,18 +28,21 @@ function chordLine(chords: string | undefined, marks: Marks) {
 }
 
 /** Most lines are. In a large library there are so many that a copy of each would hold the window back. */
-const isShownAsStored = ({ text, marks, chords, chordMarks }: TranscriptSegment) =>
-  !marks && !chords && !chordMarks && !/[[(]/.test(text)
+const isShownAsStored = ({ text, marks, chords, chordMarks }: TranscriptSegment, areUsers: boolean) =>
+  !marks && !chords && !chordMarks && (areUsers || !/[[(]/.test(text))
 
-/** A line with styles isn't rewritten: they would slip off their words. */
-export const apiSegmentsToUi = (segments: readonly TranscriptSegment[]): TranscriptSegment[] =>
+/** The user's words stand as they wrote them. A line with styles isn't rewritten either: they would slip off their words. */
+export const apiSegmentsToUi = (
+  segments: readonly TranscriptSegment[],
+  { areUsers = false } = {},
+): TranscriptSegment[] =>
   segments.map((segment) => {
-    if (isShownAsStored(segment)) return segment
+    if (isShownAsStored(segment, areUsers)) return segment
     const { t, text } = segment
     const marks = normalizeMarks(segment.marks, text.length)
     return {
       t,
-      text: marks ? text : formatPartAnnotations(text),
+      text: marks || areUsers ? text : formatPartAnnotations(text),
       ...(marks && { marks }),
       ...chordLine(segment.chords, segment.chordMarks),
     }
@@ -53,17 +56,6 @@ export const isLyricsTranscript = ({
   contentStyle,
 }: Pick<UiRecording, 'transcriptMeta' | 'contentStyle'>) =>
   transcriptMeta?.speechKind === 'lyrics' || isSung(contentStyle)
-
-/** A sentence longer than this is broken at its commas too. */
-const LONG_SENTENCE = 64
-
-export const splitLyricLines = (text: string) =>
-  text
-    .replace(/\s+/g, ' ')
-    .trim()
-    .split(/(?<=[.!?]) /)
-    .flatMap((sentence) => (sentence.length > LONG_SENTENCE ? sentence.split(/(?<=,) /) : sentence))
-    .filter(Boolean)
 
 /** The lines a segment shows as. One with styles is always a single line, just as it was saved. */
 export const segmentLines = (segment: TranscriptSegment, lyrics: boolean) =>
@@ -93,8 +85,9 @@ export function editorSeed(segments: readonly TranscriptSegment[], lyrics: boole
 }
 
 /**
- * The segments to save for edited lines; blank ones go, with their chords. Times follow positions, not words: what was
- * heard when is told by the machine's own words, which are kept beside these.
+ * The segments to save for edited lines, as they stand but for the blanks at their ends and around them all. Times follow
+ * positions, not words: what was heard when is told by the machine's own words, which are kept beside these. A blank line
+ * uses up none.
  */
 export function buildLyricSegments(
   lines: readonly string[],
@@ -103,17 +96,24 @@ export function buildLyricSegments(
   lineMarks: readonly Marks[] = [],
   chordMarks: readonly Marks[] = [],
 ) {
+  const times = existing.filter(({ text }) => text.trim()).map(({ t }) => t)
   const segments: TranscriptSegment[] = []
+  let written = 0
   for (const [index, line] of lines.entries()) {
-    const { text, marks } = trimWithMarks(line, lineMarks[index])
-    if (!text) continue
-    const timed = existing[segments.length] ?? existing.at(-1)
+    const text = line.trimEnd()
+    if (!text) {
+      segments.push({ t: segments.at(-1)?.t ?? 0, text })
+      continue
+    }
+    const marks = normalizeMarks(lineMarks[index], text.length)
     segments.push({
-      t: timed?.t ?? segments.length,
+      t: times[written] ?? times.at(-1) ?? written,
       text,
       ...(marks && { marks }),
       ...chordLine(chordRows[index], chordMarks[index]),
     })
+    written++
   }
-  return segments
+  const first = segments.findIndex(({ text }) => text)
+  return segments.slice(first, segments.findLastIndex(({ text }) => text) + 1)
 }

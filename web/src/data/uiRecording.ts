@@ -62,13 +62,14 @@ export function processingStateOf({
 
 export function wordsOf(stored: ApiRecording['transcript']) {
   const ready = stored?.status === 'ready' ? stored : null
-  const transcript = ready?.segments.length ? apiSegmentsToUi(ready.segments) : null
+  const areUsers = stored?.userEdited ?? false
+  const transcript = ready?.segments.length ? apiSegmentsToUi(ready.segments, { areUsers }) : null
   return {
     transcript,
     originalTranscript: stored?.originalSegments?.length
       ? apiSegmentsToUi(stored.originalSegments)
       : transcript,
-    transcriptUserEdited: stored?.userEdited ?? false,
+    transcriptUserEdited: areUsers,
     transcriptMeta: ready && {
       sampleStartSeconds: ready.sampleStartSeconds,
       sampleSeconds: ready.sampleSeconds,

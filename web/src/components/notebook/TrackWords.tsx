@@ -33,7 +33,7 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
   const editor = useTranscriptEditor({
     recordingId: trackKey(recording),
     segments: recording.transcript,
-    lyrics,
+    lyrics: lyrics && !recording.transcriptUserEdited,
     locked: isAwaited,
   })
 

@@ -30,7 +30,8 @@ export interface Memo {
 }
 
 export const memoLines = oncePerRecord((recording): MemoLine[] => {
-  const seed = editorSeed(recording.transcript ?? [], isLyricsTranscript(recording))
+  const { transcript, transcriptUserEdited } = recording
+  const seed = editorSeed(transcript ?? [], isLyricsTranscript(recording) && !transcriptUserEdited)
   return seed.lines.map((text, index) => {
     const marks = seed.lineMarks[index]
     const chords = seed.chords[index]

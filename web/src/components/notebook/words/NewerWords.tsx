@@ -12,7 +12,7 @@ export function NewerWords({ edit, newer }: { edit: OpenEdit; newer: ApiTranscri
     <section aria-label="Newer words" className="newer-words">
       <p role="alert">These words were changed somewhere else meanwhile. Now they read:</p>
       <div>
-        {apiSegmentsToUi(newer.segments).map((segment, index) => (
+        {apiSegmentsToUi(newer.segments, { areUsers: newer.userEdited }).map((segment, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
           <LineText key={index} line={segment} index={index} showChords />
         ))}

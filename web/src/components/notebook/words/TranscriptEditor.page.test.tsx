@@ -33,6 +33,30 @@ test('a misheard word is put right by a double click, with its chords in sight o
   await userEvent.click(page.getByRole('button', { name: 'Edit as text' }))
 })
 
+test('a song that somebody wrote stands as they wrote it, and stays so around a letter that is typed', async () => {
+  const lines = [
+    'C(add9)      G',
+    'Mr. Jones and me, tell each other',
+    '',
+    '  (let it go)',
+    '',
+    'A fairy tale',
+  ]
+  const segments = lines.map((text) => ({ t: 0, text }))
+  const { server } = await openWindow({}, [
+    wireRecording({ id: 'A', transcript: wireWords('', { segments, userEdited: true }) }),
+  ])
+  const shown = [...document.querySelectorAll('.lyric-line')]
+  expect(shown.map(({ textContent }) => textContent)).toEqual(lines)
+  const heights = shown.map((line) => line.getBoundingClientRect().height)
+  expect(new Set(heights)).toEqual(new Set([26]))
+
+  await userEvent.click(shown[2] as Element)
+  await userEvent.keyboard('x{Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(storedWords(server)).toEqual(segments.with(2, { t: 0, text: 'x' }))
+})
+
 test('nothing is sent without a change, and one request serves all who ask for it', async () => {
   const { server } = await openWords()
   await userEvent.click(words)

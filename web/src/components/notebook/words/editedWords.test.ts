@@ -48,7 +48,8 @@ test.each<[string, string[], string[]]>([
   ],
   ['lines moved', [SAILS, SEA, FERRY, QUAY, AGAIN], ['Am', '-', 'C', 'G', 'F']],
 ])('chords stay over their words in the text view: %s', (_what, lines, chords) => {
-  expect(segmentsOf(edited(lines)).map((segment) => segment.chords ?? '-')).toEqual(chords)
+  const written = segmentsOf(edited(lines)).filter(({ text }) => text)
+  expect(written.map((segment) => segment.chords ?? '-')).toEqual(chords)
 })
 
 test('a line without any words, as of a solo, keeps its chords when another comes before it', () => {

@@ -27,6 +27,14 @@ test('edited words keep the times at which they were sung, and typed ones have n
   expect(spans).toEqual([null, { start: 4, end: 9 }, { start: 9, end: 30 }])
   expect([3, 4, 8.9, 9, 30].map((seconds) => activeLineIndex(spans, seconds))).toEqual([-1, 1, 1, 2, -1])
 
+  // The lines as they are shown, of which none is cut any more.
+  const long = [{ t: 4, text: 'Harbor light. Home' }, ...heard.slice(1)]
+  const shown = recording('A', { ...known, transcript: long, durationSeconds: 30 })
+  expect(lineSpans(shown, true)).toEqual([
+    { start: 4, end: 9 },
+    { start: 9, end: 30 },
+  ])
+
   const own = { ...known, originalTranscript: typed }
   expect(lineSpans(recording('A', own), true)).toEqual([null, null, null])
 })

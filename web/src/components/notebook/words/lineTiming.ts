@@ -52,7 +52,7 @@ export function lineSpans(
   lyrics: boolean,
 ): (LineSpan | null)[] {
   if (!transcript?.length) return []
-  const shown = editorSeed(transcript, lyrics).lines
+  const shown = editorSeed(transcript, lyrics && !transcriptUserEdited).lines
   const heard = transcriptUserEdited ? originalTranscript : transcript
   // Words that the user wrote from nothing are their own original.
   const isTyped = transcriptUserEdited && originalTranscript === transcript

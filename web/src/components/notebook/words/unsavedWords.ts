@@ -5,6 +5,7 @@ import { recordingNowOf } from '../../../data/takeover.ts'
 import { holdStored } from '../../../lib/storage.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { shownWords } from '../../../state/refusedWords.ts'
+import { sameValue } from '../../../state/withChanges.ts'
 import { holdAll, segmentsOf } from './editedWords.ts'
 import { isTypingWords } from './isTypingWords.ts'
 import { forgetEdit, type KeptEdit, keptPlaces, keptPlacesOf, readKept } from './keptEdits.ts'
@@ -17,7 +18,7 @@ async function readUnsaved(kept: KeptEdit) {
   const typed = segmentsOf(kept)
   const isNewer = Boolean(stored?.transcript?.userEdited) && !sameWords(words, kept.known)
   // A browser that crashed may come back with what it had kept long before the last save.
-  const isSaved = stored && (sameWords(words, typed) || (isNewer && holdAll(words, typed)))
+  const isSaved = stored && (sameValue(words, typed) || (isNewer && holdAll(words, typed)))
   return isSaved ? null : { newer: isNewer ? (stored?.transcript ?? null) : null }
 }
 

@@ -18,7 +18,7 @@ interface ShownWords {
   /** The key of the take whose words are shown; empty for none. */
   recordingId: string
   segments: UiRecording['transcript']
-  /** `isLyricsTranscript` of that take. */
+  /** A machine heard them in a song: they are cut into lines. */
   lyrics: boolean
   /** There's nothing to edit. */
   locked: boolean
@@ -27,8 +27,11 @@ interface ShownWords {
 /** The place of a click in `LyricLines`. */
 function caretOfClick({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'clientY'>): EditCaret | null {
   const position = caretAtPoint(clientX, clientY)
-  const line = position?.node.parentElement?.closest<HTMLElement>('[data-caret]')
-  if (!position || !line) return null
+  if (!position) return null
+  // A blank line has no text for the caret to stand in.
+  const element = position.node instanceof Element ? position.node : position.node.parentElement
+  const line = element?.closest<HTMLElement>('[data-caret]')
+  if (!line) return null
   return {
     field: line.dataset.caret === 'chord' ? 'chord' : 'lyric',
     line: Number(line.dataset.line),
