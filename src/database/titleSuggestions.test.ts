@@ -11,6 +11,7 @@ import {
   updateUserTitle,
   upsertSyncedTitleSuggestion,
   upsertTitleSuggestion,
+  withdrawUserTitle,
 } from './titleSuggestions.ts'
 
 const at = (minute: number) => `2026-05-01T10:0${minute}:00.000Z`
@@ -128,6 +129,30 @@ test('a first rename keeps what the recording was called before, and later ones 
   expect(machineTitle('b')).toBe('New')
   expect(getTitleSuggestion(index, 'a')).toMatchObject({ transcript: 'the words', llmProvider: 'llama' })
   expect(getTitleSuggestion(index, 'c')).toMatchObject({ originalTitle: 'Voice memo', llmProvider: 'user' })
+})
+
+test.each<[before: (keyof typeof WRITES)[], after: string | null, ops: string[]]>([
+  [['nothing'], null, []],
+  [['machine Old'], 'machine Old', ['title.set local Old']],
+  [['machine Old', 'phone same time'], 'machine Phone', ['title.set local Phone']],
+  // Another try may find one.
+  [['machine fails'], null, []],
+])('a name that the user takes back leaves the one after %j', (before, after, ops) => {
+  const index = openTestIndex()
+  for (const write of [...before, 'user Mine'] as const) WRITES[write](index, false)
+  const told = queued(index).length
+  // Asked twice, since the first answer never arrived.
+  for (const _ of ['asked', 'asked again']) withdrawUserTitle(index, 'a', false)
+  expect(inForce(index)).toBe(after)
+  expect(queued(index).slice(told)).toEqual(['title.revert', ...ops])
+})
+
+test('a recording that came with a name has no other once the user takes theirs back, and is done', () => {
+  const index = openTestIndex()
+  upsertTitleSuggestion(index, titleRow(null, { status: 'skipped_semantic' }))
+  updateUserTitle(index, 'a', 'Mine')
+  withdrawUserTitle(index, 'a', true)
+  expect(getTitleSuggestion(index, 'a')).toMatchObject({ status: 'skipped_semantic', suggestedTitle: null })
 })
 
 test('a blank name is refused and changes nothing', () => {

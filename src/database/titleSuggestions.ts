@@ -157,8 +157,7 @@ export function updateUserTitle(
     const before = getTitleSuggestion(index, sourceId)
     index
       .prepare(
-        `UPDATE title_suggestions SET machine_title = suggested_title
-         WHERE source_id = ? AND user_edited = 0 AND machine_title IS NULL`,
+        'UPDATE title_suggestions SET machine_title = suggested_title WHERE source_id = ? AND user_edited = 0',
       )
       .run(sourceId)
     storeTitle(index, {
@@ -186,3 +185,28 @@ export function updateUserTitle(
     return stored
   })
 }
+
+/**
+ * The user takes their title back, and what a machine called the recording before stands again. Where none did, there's no
+ * row, so that one may; but a recording that was listened to and came with a name keeps that, as it did before.
+ */
+export const withdrawUserTitle = (index: WritableIndex, sourceId: string, cameWithName: boolean) =>
+  withTransaction(index, () => {
+    const stored = getTitleSuggestion(index, sourceId)
+    // A deleted one would come back under another name.
+    if (!stored || !isUserTitle(stored) || getRecordingState(index, sourceId) === 'deleted') return stored
+    const machineTitle = index
+      .prepare<[string], string | null>('SELECT machine_title FROM title_suggestions WHERE source_id = ?')
+      .pluck()
+      .get(sourceId)
+    const before = { ...stored, suggestedAt: new Date().toISOString(), userEdited: false }
+    let row: TitleSuggestionRow | null = null
+    if (machineTitle) row = { ...before, suggestedTitle: machineTitle }
+    else if (cameWithName && stored.transcript !== null) {
+      row = { ...before, suggestedTitle: null, status: 'skipped_semantic' }
+    }
+    if (row) storeTitle(index, row)
+    else clearTitleSuggestion(index, sourceId)
+    enqueueOutboxOps(index, [titleRevertOp(sourceId), ...titleOps(sourceId, row)])
+    return row
+  })

@@ -22,7 +22,7 @@ import type { BatchRunResult } from '../shared/analyzeRun.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { heardWindow } from '../title/hearWords.ts'
 import { listDoneIds, runTitleSuggestions } from '../title/titleRun.ts'
-import { isSemanticTitle, takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
+import { cameWithName, takeFileName, voiceMemosName } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { audioPathOf } from './analyzeRecording.ts'
 import { type BatchPlan, type PlannedTier, planBatch } from './batchPlan.ts'
@@ -177,7 +177,7 @@ class BatchRun {
   /** How long it takes to write these down and name them; null as long as one kind of that was never seen. */
   #titlesEstimate(takes: readonly VoiceMemoRecord[]) {
     const keepsNames = !this.#options.force && isPreserveIncomingTitlesEnabled()
-    const nameless = takes.filter(({ title }) => !keepsNames || !isSemanticTitle(title))
+    const nameless = takes.filter((take) => !keepsNames || !cameWithName(take))
     const words = this.#wordsEta.estimate(takes.map((take) => this.#wordsWork(take)))
     const names = nameless.length ? this.#namesEta.estimate(nameless.map(() => 1)) : 0
     return words === null || names === null ? null : words + names

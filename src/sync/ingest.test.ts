@@ -11,7 +11,12 @@ import { openWorkbenchIndex } from '../database/open.ts'
 import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outbox.ts'
 import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
-import { getTitleSuggestion, updateUserTitle, upsertTitleSuggestion } from '../database/titleSuggestions.ts'
+import {
+  getTitleSuggestion,
+  updateUserTitle,
+  upsertTitleSuggestion,
+  withdrawUserTitle,
+} from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import {
   clearUserTranscript,
@@ -373,6 +378,18 @@ test('words that came without their lines have them here, as have the machine’
     { t: 0, text: 'to the river' },
   ])
   expect(resetUserTranscript(mac.index, mac.id).segments).toEqual([{ t: 0, text: 'We won to the liver' }])
+})
+
+test('a title that the user takes back stays away, told or not', () => {
+  const mac = macWith()
+  updateUserTitle(mac.index, mac.id, 'mine')
+  mac.publish('09:00')
+  withdrawUserTitle(mac.index, mac.id, false)
+  for (const time of ['10:00', '11:00']) {
+    mac.pass()
+    expect(getTitleSuggestion(mac.index, mac.id)).toBeNull()
+    mac.publish(time)
+  }
 })
 
 test('a title that nobody but the user gave goes with it, and a machine may find one', () => {

@@ -63,7 +63,8 @@ export function titleVerdict(
   agreed: TitleSuggestionRow,
   { merged, owes, logs, selfDeviceId }: Evidence,
 ): Verdict {
-  if (!stored) return 'compare'
+  // The user has taken theirs back, and there was no other.
+  if (!stored) return owes(agreed.sourceId, 'title.revert') ? 'keep' : 'compare'
   const { sourceId, suggestedTitle, suggestedAt, status, userEdited } = stored
   const isSame =
     status === 'ready' &&

@@ -13,7 +13,7 @@ import {
 import { withTransaction } from '../database/transaction.ts'
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
-import { isSemanticTitle } from '../voice-memos/memoNames.ts'
+import { cameWithName } from '../voice-memos/memoNames.ts'
 import type { ChosenTitle } from './chooseTitle.ts'
 import type { Take, TakeWords } from './take.ts'
 
@@ -72,7 +72,7 @@ export const keepTitle = (index: WritableIndex, titling: Titling, words: TakeWor
     if (standing) return standing
     const { take, force } = titling
     const isAskedAgain = force && getTitleSuggestion(index, take.sourceId) !== null
-    if (isAskedAgain || !isPreserveIncomingTitlesEnabled() || !isSemanticTitle(take.title)) return null
+    if (isAskedAgain || !isPreserveIncomingTitlesEnabled() || !cameWithName(take)) return null
     upsertTitleSuggestion(index, titleRow(titling, titledWords(words), { status: 'skipped_semantic' }))
     return { title: null }
   })

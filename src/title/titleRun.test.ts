@@ -222,6 +222,12 @@ test('a name that the take came with stays until its user asks again', async () 
   expect(stored(take).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
 })
 
+test('a clip is called after what it was cut from only until it has a title', async () => {
+  const clip = { ...(await makeTake({ title: 'clip from "Low tide" | 3/1/26' })), sourceId: 'snip:1' }
+  await run(clip, { force: true })
+  expect(stored(clip).title).toMatchObject({ status: 'ready', suggestedTitle: TITLE })
+})
+
 test('a title asked for while a long run had yet to get there stands', async () => {
   const take = await makeTake({ title: 'Second Hand Coat' })
   const control = new RunControl()

@@ -1,5 +1,6 @@
 import { posix } from 'node:path'
 import { NEW_RECORDING_TITLE, TIMESTAMP_TITLE } from '../shared/placeholderTitles.ts'
+import { isSnippetId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord } from './types.ts'
 
 /** The date after the phone's label is written as the phone's owner writes dates, so only its shape is known. */
@@ -33,6 +34,10 @@ export function isGenericTitle(title: string | null | undefined) {
 }
 
 export const isSemanticTitle = (title: string | null | undefined) => !isGenericTitle(title)
+
+/** Whether somebody named the recording before it came here. A clip is called after what it was cut from until it has a title. */
+export const cameWithName = ({ sourceId, title }: Pick<VoiceMemoRecord, 'sourceId' | 'title'>) =>
+  !isSnippetId(sourceId) && isSemanticTitle(title)
 
 /** The row's values under those of the columns that it has, in the order asked for. */
 function valuesUnder(columns: readonly string[], row: Record<string, unknown>) {

@@ -93,6 +93,33 @@ test('a new title goes to the takes that are still called after the old one, and
   ])
 })
 
+test('a title that the user takes back leaves the old name, also to the takes, and is not the user’s own', async () => {
+  const { index, put, send, ops } = await startLibrary([
+    recordingOf('memo', {
+      title: '2026-03-01T20:00:00Z',
+      rawMetadata: { ZENCRYPTEDTITLE: 'New Recording 4' },
+    }),
+    recordingOf('take:2'),
+  ])
+  joinQuay(index, 'take:2')
+  await put('memo/title', { title: 'Harbour' })
+  const told = ops().length
+  const takeBack = (title: string) => send('POST', '/api/recordings/memo/title/reset', { title })
+  expect(await takeBack('Quay')).toEqual({
+    status: 400,
+    body: { error: 'This title was changed somewhere else meanwhile.' },
+  })
+  expect(await takeBack('Harbour')).toMatchObject({
+    status: 200,
+    body: { title: 'New Recording 4', suggestedTitle: null, userEdited: false },
+  })
+  expect(getTitleSuggestion(index, 'memo')).toBeNull()
+  expect(ops().slice(told)).toEqual([
+    ['title.revert', 'memo', undefined],
+    ['title.set', 'take:2', 'New Recording 4 — Take 2'],
+  ])
+})
+
 test('a new title counts though it cannot be noted beside a take', async () => {
   const noted = { parentSourceId: 'memo', recordedAt: AT, inputName: null, sampleRate: 48_000, channels: 1 }
   writeTakeSidecar(WORKBENCH_TAKES_DIR, 'take:2', { ...noted, durationSeconds: 9 })

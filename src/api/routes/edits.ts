@@ -8,7 +8,12 @@ import {
   syncCategoryTags,
 } from '../../database/labels.ts'
 import { keepText } from '../../database/savedTexts.ts'
-import { updateUserTitle } from '../../database/titleSuggestions.ts'
+import {
+  getTitleSuggestion,
+  isUserTitle,
+  updateUserTitle,
+  withdrawUserTitle,
+} from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import {
@@ -19,13 +24,16 @@ import {
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { followFamilyTitles } from '../../library/followTitles.ts'
 import { shownTitleFor } from '../../library/shownTitle.ts'
+import type { TitleSuggestionRow } from '../../shared/displayTitle.ts'
 import { sameWords } from '../../shared/sameWords.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
 import type { TranscriptSegment } from '../../shared/transcript.ts'
 import { readTakeSidecar } from '../../takes/sidecar.ts'
 import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
+import { cameWithName } from '../../voice-memos/memoNames.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
+import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readJsonFields } from '../bodies.ts'
 import {
@@ -38,38 +46,60 @@ import {
 import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
-import type { Route } from '../route.ts'
+import type { ApiCall, Route } from '../route.ts'
 
-const rename = forWrittenRecording(async ({ server, request, response }, recording) => {
+/** Changes what a recording is called, which its takes follow, and Voice Memos. */
+function changeTitle(
+  { server, response }: ApiCall,
+  recording: VoiceMemoRecord,
+  change: (index: WritableIndex) => TitleSuggestionRow | null,
+) {
   const { sourceId, deviceId, title: sourceTitle } = recording
-  const { title: given } = await readJsonFields(request)
-  const newTitle = typeof given === 'string' ? given.trim() : ''
-  if (!newTitle) return sendError(response, 400, 'Body must include a non-empty title string')
-
-  const stored = server.withIndex((index) =>
+  const { stored, title } = server.withIndex((index) =>
     withTransaction(index, () => {
-      const row = updateUserTitle(index, sourceId, newTitle, sourceTitle)
-      const shown = shownTitleFor(recording, row)
-      followFamilyTitles(index, (family) => (family === sourceId ? shown : undefined), server.takes.folder)
-      return row
+      const stored = change(index)
+      const title = shownTitleFor(recording, stored)
+      followFamilyTitles(index, (family) => (family === sourceId ? title : undefined), server.takes.folder)
+      return { stored, title }
     }),
   )
+  const originalTitle = stored?.originalTitle ?? null
   const phoneSync = syncTitleToPhoneIfEnabled({
     deviceId,
     sourceId,
     currentAppleTitle: sourceTitle,
-    newTitle,
-    additionalFindTitles: [stored.originalTitle],
+    newTitle: title ?? '',
+    additionalFindTitles: [originalTitle],
     previousTitle: sourceTitle,
     force: true,
   })
   sendJson(response, 200, {
     id: sourceId,
-    title: stored.suggestedTitle,
-    suggestedTitle: stored.suggestedTitle,
-    originalTitle: stored.originalTitle ?? sourceTitle,
-    userEdited: stored.userEdited,
+    title,
+    suggestedTitle: stored?.suggestedTitle ?? null,
+    originalTitle: originalTitle ?? sourceTitle,
+    userEdited: stored?.userEdited ?? false,
     phoneSync,
+  })
+}
+
+const rename = forWrittenRecording(async (call, recording) => {
+  const { sourceId, title: sourceTitle } = recording
+  const { title: given } = await readJsonFields(call.request)
+  const newTitle = typeof given === 'string' ? given.trim() : ''
+  if (!newTitle) return sendError(call.response, 400, 'Body must include a non-empty title string')
+  changeTitle(call, recording, (index) => updateUserTitle(index, sourceId, newTitle, sourceTitle))
+})
+
+/** Takes back a title that the user typed, so that the recording is called as before. One that was typed since then stands. */
+const withdrawTitle = forWrittenRecording(async (call, recording) => {
+  const { sourceId } = recording
+  const { title } = await readJsonFields(call.request)
+  changeTitle(call, recording, (index) => {
+    const stored = getTitleSuggestion(index, sourceId)
+    const isOther = stored?.suggestedTitle !== String(title).trim()
+    if (isUserTitle(stored) && isOther) throw new Error('This title was changed somewhere else meanwhile.')
+    return withdrawUserTitle(index, sourceId, cameWithName(recording))
   })
 })
 
@@ -173,6 +203,7 @@ const saveLabels = answerFailures(500, async ({ server, request, response }) => 
 export const editRoutes: Route[] = [
   { method: 'PUT', path: '/api/recordings/labels', handle: saveLabels },
   { method: 'PUT', path: '/api/recordings/:id/title', handle: answerFailures(400, rename) },
+  { method: 'POST', path: '/api/recordings/:id/title/reset', handle: answerFailures(400, withdrawTitle) },
   { method: 'PUT', path: '/api/recordings/:id/transcript', handle: answerFailures(400, saveWords) },
   { method: 'POST', path: '/api/recordings/:id/transcript/reset', handle: answerFailures(400, resetWords) },
 ]

@@ -1,5 +1,10 @@
 import { isReservedTag } from '#shared/tags.ts'
-import { type LabelPatch, saveRecordingLabels, saveRecordingTitle } from '../data/api/edits.ts'
+import {
+  type LabelPatch,
+  saveRecordingLabels,
+  saveRecordingTitle,
+  withdrawRecordingTitle,
+} from '../data/api/edits.ts'
 import { confirmSongGroup, dismissSongGroup, renameSongGroup } from '../data/api/groups.ts'
 import { saveRecordingStates, trashTakeFile } from '../data/api/library.ts'
 import { applyTriageTags } from '../data/triage.ts'
@@ -127,6 +132,8 @@ export function requestFor(state: LibraryState, action: LibraryAction): EditRequ
       return { send: () => saveRecordingStates(action.ids, 'active') }
     case 'RENAME':
       return { send: () => saveRecordingTitle(action.id, action.title) }
+    case 'WITHDRAW_TITLE':
+      return { send: () => withdrawRecordingTitle(action.id, action.title) }
     case 'CONFIRM_SONG_GROUP':
       return {
         send: async (apply) => apply({ type: 'UPSERT_SONG_GROUP', group: await confirmSongGroup(action.id) }),

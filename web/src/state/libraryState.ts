@@ -2,6 +2,7 @@ import type { ContentStyle } from '#shared/contentStyles.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { SIDEBAR_FILTER_LABELS, SORT_LABELS } from '../data/labels.ts'
 import { trackKey } from '../data/takeover.ts'
+import type { DisplayTitle } from '../data/titleFields.ts'
 import type {
   Category,
   RecordingClassification,
@@ -139,6 +140,8 @@ interface ActionFields {
   START_TITLE_EDIT: One
   END_TITLE_EDIT: Nothing
   RENAME: One & { title: string }
+  /** Takes back a rename of what no user had named. */
+  WITHDRAW_TITLE: One & { title: string; before: DisplayTitle }
   APPLY_TITLE_SUGGESTION: One & { title: string | null }
   SET_PHONE_SYNC_STATUS: PhoneSync
   SET_PHONE_SYNC_STATUSES: { jobs: readonly PhoneSync[] }

@@ -272,6 +272,21 @@ test('a Keep with its reviewed mark is undone as one, and the server hears of it
   expect(server.recordings).toMatchObject([{ tags: ['demo'], reviewed: false }])
 })
 
+test('an undone rename leaves a title as it was: the user’s own, or none of theirs', async () => {
+  const { server, store, record } = await openLibrary([wireRecording()])
+  const [before] = store.value().state.recordings
+  for (const title of ['Harbour', 'Quay']) store.dispatch({ type: 'RENAME', id: 'A', title })
+  store.undo()
+  expect(record('A')).toMatchObject({ title: 'Harbour', titleUserEdited: true })
+  store.undo()
+  expect(record('A')).toMatchObject({ title: before?.title, suggestedTitle: null, titleUserEdited: false })
+  await settle()
+  expect(server.edits.slice(2)).toEqual([
+    ['recordings/A/title', { title: 'Harbour' }],
+    ['recordings/A/title/reset', { title: 'Harbour' }],
+  ])
+})
+
 test('an undo leaves the tags that others gave since', async () => {
   const { server, store, record } = await openLibrary([wireRecording({ tags: ['demo'] })])
   store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })

@@ -93,7 +93,15 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
   RENAME(state, { id, title }) {
     const [recording] = listed(state, [id])
     if (!recording || recording.title === title) return null
-    return { label: rename.label, inverse: [{ type: 'RENAME', id, title: recording.title }] }
+    const { title: old, originalTitle, suggestedTitle, isUntitled, titleUserEdited } = recording
+    const before = { title: old, originalTitle, suggestedTitle, isUntitled, titleUserEdited }
+    return {
+      label: rename.label,
+      // A name that nobody typed doesn't become the user's own: a machine may find a better one.
+      inverse: [
+        titleUserEdited ? { type: 'RENAME', id, title: old } : { type: 'WITHDRAW_TITLE', id, title, before },
+      ],
+    }
   },
 }
 

@@ -38,6 +38,14 @@ export async function saveRecordingTitle(id: string, newTitle: string): Promise<
   return { title, suggestedTitle: suggestedTitle ?? title, userEdited: Boolean(userEdited) }
 }
 
+/** The recording is called again as it was before the user typed this title. */
+export async function withdrawRecordingTitle(id: string, title: string) {
+  await accept(await request(recordingPath(id, 'title/reset'), { method: 'POST', body: { title } }), {
+    failed: 'Reset title failed',
+    read: readDirectly,
+  })
+}
+
 /** Somebody typed other words since those that an edit began with. The server has kept them. */
 export class NewerWordsError extends Error {
   readonly words: ApiTranscript

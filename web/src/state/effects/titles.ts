@@ -21,6 +21,8 @@ export const titles = {
       ...(sourceDeviceId === SYNCED_STORE_DEVICE_ID && { phoneSyncStatus: 'queued' }),
     })),
 
+  WITHDRAW_TITLE: (state, { id, before }) => updateRecording(state, id, () => before),
+
   APPLY_TITLE_SUGGESTION: (state, { id, title }) =>
     updateRecording(state, id, () => ({
       titleUserEdited: false,
