@@ -8,7 +8,7 @@ const CHORD_SHEET_FONT = 'Menlo'
 
 export const chordSheetLine = (inner: string) => `<div><font face="${CHORD_SHEET_FONT}">${inner}</font></div>`
 
-const EMPTY_LINE = '<div><br></div>'
+export const EMPTY_LINE = '<div><br></div>'
 
 interface WorkingVersionText extends NoteFormatting {
   bodyText: string

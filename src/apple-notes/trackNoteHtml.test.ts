@@ -51,6 +51,24 @@ test('one line with chords makes a sheet of the note, where every blank that pla
   ])
 })
 
+test('verses stay apart, and chords that stand there as plain words stay over their syllables', () => {
+  const linesFor = (...lines: string[]) =>
+    linesOf({}, { segments: lines.map((text) => ({ t: 0, text })) }).slice(1, -1)
+  expect(linesFor('', 'Low tide', ' ', 'and  home', '')).toEqual([
+    '<div>Low tide</div>',
+    '<div><br></div>',
+    '<div>and  home</div>',
+  ])
+  expect(linesFor('G   C', 'Low tide', '', ' and home')).toEqual([
+    sheetLine('G&nbsp;&nbsp;&nbsp;C'),
+    sheetLine('Low tide'),
+    '<div><br></div>',
+    sheetLine('&nbsp;and home'),
+  ])
+  expect(linesFor('   G\tAm')).toEqual([sheetLine(`${'&nbsp;'.repeat(3)}G${'&nbsp;'.repeat(4)}Am`)])
+  expect(linesFor('   Low tide   ')).toEqual(['<div>Low tide</div>'])
+})
+
 test('a memo at work is its title and its words', () => {
   const segments = [
     { t: 0, text: ' Ask <Ann> ', chords: 'Am' },

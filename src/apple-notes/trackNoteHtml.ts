@@ -2,7 +2,7 @@ import { elapsedClock } from '../shared/clock.ts'
 import { dateAndTime } from '../shared/dates.ts'
 import { shiftMarks } from '../shared/textMarks.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
-import { chordSheetLine } from './lyricNoteHtml.ts'
+import { chordSheetLine, EMPTY_LINE } from './lyricNoteHtml.ts'
 import { isBlank } from './noteTitles.ts'
 import { escapeHtml, styledLineHtml } from './styledLineHtml.ts'
 
@@ -63,15 +63,29 @@ function chordSheetLines({ text, marks, chords = '', chordMarks }: TranscriptSeg
 
 export const hasChords = ({ chords }: TranscriptSegment) => !isBlank(chords ?? '')
 
+/** People write chords as plain words, too, and put them in their places with spaces. */
+const hasColumns = ({ text }: TranscriptSegment) => /\t|[ \u00a0]{3}/.test(text.trim())
+
+/** The lines of the words, with those that part the verses. */
+function linesHtml(segments: readonly TranscriptSegment[]) {
+  const isSheet = segments.some((line) => hasChords(line) || hasColumns(line))
+  const isWritten = (line: TranscriptSegment) => !isBlank(line.text) || hasChords(line)
+  return segments
+    .slice(segments.findIndex(isWritten), segments.findLastIndex(isWritten) + 1)
+    .flatMap((line) => {
+      if (!isWritten(line)) return EMPTY_LINE
+      return isSheet ? chordSheetLines(line) : plainLine(line)
+    })
+}
+
 /** The note that a track becomes. It's a chord sheet as soon as one line has chords. */
 export function buildNoteHtml(recording: NoteRecording, transcript: NoteTranscript): NoteHtml {
   const title = resolveNoteTitle(recording)
   const facts = factsOf(recording, transcript).map(escapeHtml).join(' · ')
-  const { segments } = transcript
   const lines = [
     `<h1>${escapeHtml(title)}</h1>`,
     facts && `<div><i>${facts}</i></div><br/>`,
-    ...(segments.some(hasChords) ? segments.flatMap(chordSheetLines) : segments.map(plainLine)),
+    ...linesHtml(transcript.segments),
     '<br/><div><i>Exported from Pellucrane</i></div>',
   ]
   return { title, html: lines.filter(Boolean).join('\n') }

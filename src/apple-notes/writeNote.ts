@@ -148,15 +148,18 @@ export const writeNoteForSource = (
         }),
       )
     }
-    if (known?.contentHash === contentHash) {
-      if (await holdsWords(known.noteId, mustHold)) return { outcome: 'unchanged', noteId: known.noteId }
-    } else if (known && (await isAsWritten(known, words))) {
+    if (known && known.contentHash !== contentHash && (await isAsWritten(known, words))) {
       const tookSound = known.soundName !== ''
       if (!tookSound || (await hasSound(sourceId))) {
         const { id } = await appleNotesWriter.update(known.noteId, html)
         remember(id)
         return { outcome: 'updated', noteId: id, tookSound }
       }
+    }
+    // The same words in another form aren't worth a second note beside one that the user has written in.
+    const hasWords = known?.contentHash === contentHash || known?.wordsHash === words
+    if (known && hasWords && (await holdsWords(known.noteId, mustHold))) {
+      return { outcome: 'unchanged', noteId: known.noteId }
     }
     remember('')
     const { id } = await appleNotesWriter.create(html)

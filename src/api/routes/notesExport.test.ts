@@ -124,6 +124,27 @@ test('what the user writes into a sent note stays, and a note that Notes made un
   expect(held()).toMatchObject([written, { id: 'late', name: 'Bell' }])
 })
 
+test('a gap between verses goes into a sent note, and makes no second one beside what the user wrote there', async () => {
+  const { index, held, hold, exportAll } = await startSung(useNotes(OWN_ALONE), ['Quay', 'Pier'])
+  const sing = (...lines: string[]) => {
+    for (const id of ['Quay', 'Pier']) {
+      updateUserTranscript(
+        index,
+        id,
+        lines.map((text) => ({ t: 0, text })),
+      )
+    }
+  }
+  sing('Low tide', 'and home')
+  await exportAll()
+  const [pier, quay] = held()
+  const written = { ...quay, body: `${quay?.body}<div>and a verse more</div>` }
+  hold(ownAnd(pier ?? {}, written))
+  sing('Low tide', '', 'and home')
+  expect(await exportAll()).toMatchObject({ updated: 1, unchanged: 1, created: 0 })
+  expect(held()).toMatchObject([{ body: expect.stringContaining('<div><br></div>') }, written])
+})
+
 test.each(['beside', 'in place of'])(
   'a recording that the user made in a sent note, %s the one there, stays',
   async (where) => {
