@@ -36,7 +36,12 @@ export function packagingOptions(
       artifactName: `${downloadStem}-\${version}-\${arch}.\${ext}`,
       // An installed app takes its updates from the second.
       target: isRelease ? ['dmg', 'zip'] : ['dmg'],
-      extendInfo: { ...common.mac.extendInfo, CFBundleDisplayName: brandNameFor(product) },
+      extendInfo: {
+        ...common.mac.extendInfo,
+        CFBundleDisplayName: brandNameFor(product),
+        // There's no tuner in Pro.
+        ...(isPro && { NSMicrophoneUsageDescription: 'It is needed to record takes.' }),
+      },
     },
   }
 }

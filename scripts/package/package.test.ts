@@ -9,7 +9,10 @@ import { publishTargets } from '../publish-build.ts'
 import { packHelperTools } from './helperTools.ts'
 import { packagingOptions } from './options.ts'
 
-const COMMON = { files: ['dist/**'], mac: { extendInfo: {} } }
+const COMMON = {
+  files: ['dist/**'],
+  mac: { extendInfo: { NSMicrophoneUsageDescription: 'To record and to tune.' } },
+}
 const optionsFor = (id: 'music' | 'pro', isRelease: boolean) =>
   packagingOptions(COMMON, { product: PRODUCTS[id], isRelease, additions: '/additions' })
 
@@ -27,6 +30,11 @@ test('each product has updates of its own, and a build for a trial has none', ()
   const feeds = PRODUCT_IDS.map((id) => optionsFor(id, true).publish?.url)
   expect(feeds.map((url) => url?.split('/').at(-1))).toEqual(['updates', 'updates-pro'])
   expect(optionsFor('music', false).publish).toBeNull()
+})
+
+test('Pro, which has no tuner, asks for the microphone only to record', () => {
+  const reasons = PRODUCT_IDS.map((id) => optionsFor(id, true).mac.extendInfo.NSMicrophoneUsageDescription)
+  expect(reasons).toEqual([expect.stringContaining('tune'), expect.not.stringContaining('tune')])
 })
 
 /** A checkout with a tool of its own and one from elsewhere, and the bundle that takes them. */
