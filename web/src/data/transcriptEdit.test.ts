@@ -50,10 +50,11 @@ test('edited lines stand as they were written and take the times by position, of
   const chordRows = ['  C   G  ', 'Am', '   ']
   expect(buildLyricSegments(lines, chordRows, existing, [[bold(2, 6)]], [[bold(2, 3)]])).toEqual([
     { t: 3, text: '  word', marks: [bold(2, 6)], chords: '  C   G  ', chordMarks: [bold(2, 3)] },
-    { t: 3, text: '' },
+    { t: 3, text: '', chords: 'Am' },
     { t: 7, text: 'b' },
     { t: 7, text: 'c' },
   ])
   expect(buildLyricSegments(['', ...lines, ' '], [], []).map(({ t }) => t)).toEqual([0, 0, 1, 2])
-  expect(buildLyricSegments([' ', ''], ['C'], existing)).toEqual([])
+  expect(buildLyricSegments([' ', '', ' '], ['', 'C'], existing)).toEqual([{ t: 0, text: '', chords: 'C' }])
+  expect(buildLyricSegments([' ', ''], [' '], existing)).toEqual([])
 })

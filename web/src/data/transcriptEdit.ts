@@ -101,19 +101,15 @@ export function buildLyricSegments(
   let written = 0
   for (const [index, line] of lines.entries()) {
     const text = line.trimEnd()
-    if (!text) {
-      segments.push({ t: segments.at(-1)?.t ?? 0, text })
-      continue
-    }
     const marks = normalizeMarks(lineMarks[index], text.length)
     segments.push({
-      t: times[written] ?? times.at(-1) ?? written,
+      t: text ? (times[written] ?? times.at(-1) ?? written) : (segments.at(-1)?.t ?? 0),
       text,
       ...(marks && { marks }),
       ...chordLine(chordRows[index], chordMarks[index]),
     })
-    written++
+    if (text) written++
   }
-  const first = segments.findIndex(({ text }) => text)
-  return segments.slice(first, segments.findLastIndex(({ text }) => text) + 1)
+  const isWritten = ({ text, chords }: TranscriptSegment) => Boolean(text || chords)
+  return segments.slice(segments.findIndex(isWritten), segments.findLastIndex(isWritten) + 1)
 }

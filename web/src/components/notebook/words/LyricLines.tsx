@@ -38,18 +38,23 @@ interface LineTextProps {
 }
 
 /** Its two parts say what they are, so that a click can open the editor in that place. */
-export const LineText = ({ line, index, showChords }: LineTextProps) => (
-  <>
-    {showChords && line.chords && (
-      <p className="chords" data-caret="chord" data-line={index}>
-        <StyledText text={line.chords} marks={line.chordMarks} baseBold />
-      </p>
-    )}
-    <p data-caret="lyric" data-line={index}>
-      <StyledText text={line.text} marks={line.marks} />
-    </p>
-  </>
-)
+export function LineText({ line, index, showChords }: LineTextProps) {
+  const chords = showChords && line.chords
+  return (
+    <>
+      {chords && (
+        <p className="chords" data-caret="chord" data-line={index}>
+          <StyledText text={chords} marks={line.chordMarks} baseBold />
+        </p>
+      )}
+      {(line.text || !chords) && (
+        <p data-caret="lyric" data-line={index}>
+          <StyledText text={line.text} marks={line.marks} />
+        </p>
+      )}
+    </>
+  )
+}
 
 interface LitLinesProps extends LinesProps {
   lit: number

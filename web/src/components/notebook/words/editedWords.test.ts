@@ -66,6 +66,24 @@ test('a line without any words, as of a solo, keeps its chords when another come
   ])
 })
 
+test('chords over no words stay between their lines in the text view, and go when all words do', () => {
+  const intro = { t: 0, text: '', chords: 'Am  F' }
+  const solo = { t: 8, text: '', chords: 'Dm  G' }
+  const gap = { t: 0, text: '' }
+  const known = [intro, gap, ...KNOWN.slice(0, 3), solo, ...KNOWN.slice(3)]
+  const opened = editorSeed(known, false)
+  const stored = (...lines: string[]) =>
+    segmentsOf({ view: 'text', known, opened, typed: { ...opened, lines, lineMarks: [] } })
+  expect(stored(...opened.lines)).toEqual(known)
+  const rowsOf = (...lines: string[]) => stored(...lines).map(({ text, chords }) => chords ?? text)
+  expect(rowsOf(FERRY, SAILS, SEA)).toEqual(['Am  F', 'C', 'Am', 'Dm  G', SEA])
+  expect(rowsOf('', '', FERRY, '', SEA)).toEqual(['Am  F', '', 'C', 'Dm  G', SEA])
+  expect(stored('', ' ', '')).toEqual([])
+  // Where they can be seen, they need no words.
+  const chart = { ...opened, lines: opened.lines.map(() => ''), lineMarks: [] }
+  expect(segmentsOf({ view: 'chords', known, opened, typed: chart })).toHaveLength(known.length)
+})
+
 test('styles of chords go along, and in the chords view every row stays where it was typed', () => {
   expect(segmentsOf(edited([QUAY]))).toEqual([{ ...KNOWN[1], t: 0 }])
   expect(segmentsOf(edited([`${FERRY} ${QUAY}`]))).toMatchObject([

@@ -1,4 +1,5 @@
 import { alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from '#shared/alignLines.ts'
+import { putRowsBack } from '#shared/rowsWithoutWords.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { buildLyricSegments, type EditorSeed } from '../../../data/transcriptEdit.ts'
@@ -71,9 +72,11 @@ function joinedChords(line: string, old: EditorSeed, oldIndexes: readonly number
   let marks: TextMark[] | undefined
   let from = 0
   for (const index of oldIndexes) {
-    const words = old.lines[index]?.trim() ?? ''
+    const before = old.lines[index] ?? ''
+    const words = before.trim()
     const found = line.indexOf(words, from)
-    const column = Math.max(from, found)
+    // The row counts from where its line began.
+    const column = Math.max(from, found - before.indexOf(words))
     if (found >= 0) from = found + words.length
     const row = old.chords[index] ?? ''
     if (!row.trim()) continue
@@ -89,8 +92,20 @@ function joinedChords(line: string, old: EditorSeed, oldIndexes: readonly number
   return { chords, marks }
 }
 
-/** Nobody sees the chords in the text view, so each row follows the words that it stood over. */
-function followingChords(lines: readonly string[], old: EditorSeed) {
+const rowsOf = ({ lines, lineMarks, chords, chordMarks }: EditorSeed) =>
+  lines.map((text, at) => ({
+    text,
+    marks: lineMarks[at],
+    chords: chords[at] ?? '',
+    chordMarks: chordMarks[at],
+  }))
+
+/**
+ * Nobody sees the chords in the text view, so each row follows the words that it stood over, and those over no words stay
+ * between the lines. They go when all words do.
+ */
+function withHiddenChords(typed: EditorSeed, old: EditorSeed): EditorSeed {
+  const { lines } = typed
   const withWords = (all: readonly string[]) => [...all.keys()].filter((index) => all[index]?.trim())
   const textsAt = (all: readonly string[], indexes: readonly number[]) =>
     indexes.map((index) => all[index]?.trim() ?? '')
@@ -112,18 +127,26 @@ function followingChords(lines: readonly string[], old: EditorSeed) {
     if (source < 0 || line === oldTexts[source]) continue
     const { first, last } = joinedLines(line, oldTexts, source, isLeft)
     if (first === last) continue
-    const joined = joinedChords(line, old, oldIndexes.slice(first, last + 1))
+    const joined = joinedChords(lines[index] ?? '', old, oldIndexes.slice(first, last + 1))
     chords[index] = joined.chords
     chordMarks[index] = joined.marks
   }
-  return { chords, chordMarks }
+  const followed = { ...typed, chords, chordMarks }
+  if (!indexes.length) return followed
+  const rows = putRowsBack(rowsOf(followed), rowsOf(old), sources)
+  return {
+    lines: rows.map(({ text }) => text),
+    lineMarks: rows.map(({ marks }) => marks),
+    chords: rows.map((row) => row.chords),
+    chordMarks: rows.map((row) => row.chordMarks),
+  }
 }
 
 /** What an edit comes to, as it's stored. */
 export function segmentsOf({ view, known, opened, typed }: EditedWords) {
   const isHidden = view === 'text' && opened.chords.some(Boolean)
-  const { chords, chordMarks } = isHidden ? followingChords(typed.lines, opened) : typed
-  return buildLyricSegments(typed.lines, chords, known, typed.lineMarks, chordMarks)
+  const { lines, lineMarks, chords, chordMarks } = isHidden ? withHiddenChords(typed, opened) : typed
+  return buildLyricSegments(lines, chords, known, lineMarks, chordMarks)
 }
 
 export const isChanged = (edit: EditedWords) =>
