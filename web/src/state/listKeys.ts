@@ -1,7 +1,7 @@
 import { wasClicked } from '../lib/clickedButtons.ts'
 import type { LibraryAction, LibraryState } from './libraryState.ts'
 import type { LibraryContextValue } from './libraryStore.ts'
-import type { ShownListSnapshot } from './shownList.ts'
+import { listedOf, type ShownListSnapshot } from './shownList.ts'
 import { archive, type CommandLibrary, rename } from './trackCommands.ts'
 
 export type ListKey = Pick<
@@ -45,10 +45,7 @@ function isPressedByReturn(target: EventTarget | null) {
   return !wasClicked(button) || button.closest('dialog, [role="dialog"], [role="menu"]') !== null
 }
 
-/**
- * What Delete archives; what lies in the Archive is archived already. A selection that another filter or a search hid isn't
- * meant: the user sees only the open track.
- */
+/** What Delete archives; what lies in the Archive is archived already. */
 export function deleteKeyIds({
   selectedIds,
   ids,
@@ -56,8 +53,7 @@ export function deleteKeyIds({
   trash,
 }: Pick<LibraryState, 'selectedIds'> & ShownListSnapshot) {
   if (trash) return []
-  const listed = new Set(ids)
-  const selected = selectedIds.filter((id) => listed.has(id))
+  const selected = listedOf(selectedIds, ids)
   if (selected.length) return selected
   return openId === null ? [] : [openId]
 }

@@ -15,3 +15,9 @@ export function publishShownList(list: ShownListSnapshot | null) {
 }
 
 export const shownList = () => shown
+
+/** What is meant by a selection: of the rows that another filter or a search hid the user sees nothing. */
+export function listedOf(selectedIds: readonly string[], ids: readonly string[]) {
+  const listed = new Set(ids)
+  return selectedIds.filter((id) => listed.has(id))
+}

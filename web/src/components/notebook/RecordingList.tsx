@@ -46,7 +46,7 @@ export function RecordingList({
   const rowFocus = useRowFocus(scroller, openId)
 
   return (
-    <RowMenu>
+    <RowMenu memos={memos}>
       <div ref={scroller} data-help="notebook-list" className="min-h-0 flex-1 overflow-y-auto" {...rowFocus}>
         <ul aria-label="Voice memos">
           {memos.slice(0, drawn).map((memo, index) => (

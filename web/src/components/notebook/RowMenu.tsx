@@ -2,16 +2,24 @@ import { ContextMenu } from 'radix-ui'
 import { type MouseEvent, type ReactElement, useEffect, useRef, useState } from 'react'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
+import { listedOf } from '../../state/shownList.ts'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { shareTargetOf } from '../sharing/shareTarget.ts'
+import type { Memo } from './memos.ts'
 import { rowMenuIds, trackMenuItems } from './panel.ts'
 import { TrackMenuEntries } from './TrackMenuEntries.tsx'
 
 const rowOf = (target: EventTarget) =>
   target instanceof Element ? target.closest<HTMLElement>('[data-id]') : null
 
+interface RowMenuProps {
+  /** The rows of the list, all its pages. */
+  memos: readonly Memo[]
+  children: ReactElement
+}
+
 /** The menu of the right button on the list's rows. The rows share it: thousands of menus would slow the list down. */
-export function RowMenu({ children }: { children: ReactElement }) {
+export function RowMenu({ memos, children }: RowMenuProps) {
   const { state, dispatch } = useLibrary()
   const edition = useEdition()
   const [row, setRow] = useState<HTMLElement | null>(null)
@@ -41,7 +49,8 @@ export function RowMenu({ children }: { children: ReactElement }) {
   }, [activeRecordingId, selectedIds, dispatch])
 
   const recording = recordingOf(row)
-  const ids = recording ? rowMenuIds(selectedIds, recording.id) : []
+  const listedIds = () => memos.map(({ id }) => id)
+  const ids = recording ? rowMenuIds(listedOf(selectedIds, listedIds()), recording.id) : []
   const isSeveral = ids.length > 1
   return (
     <ContextMenu.Root>

@@ -89,6 +89,31 @@ test('a question left by Escape doesn’t leave its tick to the next one', async
   await expect.element(page.getByRole('checkbox')).not.toBeChecked()
 })
 
+test('the menu of a row means those of the selection that a search still shows', async () => {
+  const named = (id: string, title: string) => wireRecording({ id, title, originalTitle: title })
+  const { hasRows } = await openWindow({}, [
+    named('A', 'Tin roof'),
+    named('B', 'River'),
+    named('C', 'River song'),
+  ])
+  const openMenu = () => userEvent.click(row('B') as HTMLElement, { button: 'right' })
+  await userEvent.keyboard('{Meta>}a{/Meta}')
+  await openMenu()
+  await expect.element(page.getByText('3 selected')).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  const search = page.getByLabelText('Search recordings')
+  await userEvent.fill(search, 'river')
+  await hasRows(2)
+  await openMenu()
+  await expect.element(page.getByText('2 selected')).toBeInTheDocument()
+  await userEvent.keyboard('{Escape}')
+  await userEvent.click(search)
+  await userEvent.keyboard('{Escape}')
+  // Only the search is gone.
+  await hasRows(3)
+  expect(document.querySelectorAll('.selected')).toHaveLength(3)
+})
+
 test('a right-click makes its row the selection, which ends when the user goes on', async () => {
   const { hasRows } = await openFour()
   const selected = () => expect.poll(() => [...document.querySelectorAll('.selected')])
