@@ -1,6 +1,7 @@
 import { type ComponentProps, useEffect } from 'react'
 import type { StartupVerdict } from '#shared/startup.ts'
 import { useKeyboardShortcuts, useLibrary } from '../state/library.tsx'
+import { settingsKeyDown } from '../state/listKeys.ts'
 import type { chooseScreen } from './chooseScreen.ts'
 import { FirstUseWizard } from './firstUse/FirstUseWizard.tsx'
 import { SetupPreview } from './firstUse/SetupPreview.tsx'
@@ -14,7 +15,7 @@ import { SettingsView } from './settings/SettingsView.tsx'
 import { SetupWordsProvider } from './testers/SetupWordsProvider.tsx'
 import { TourPlayer } from './tour/TourPlayer.tsx'
 
-/** Elsewhere the library's keys would change what nobody sees, and Space would press no button. */
+/** Elsewhere most of the library's keys would change what nobody sees. */
 function Notebook() {
   useKeyboardShortcuts()
   return (
@@ -25,6 +26,11 @@ function Notebook() {
       </div>
     </div>
   )
+}
+
+function SettingsKeys() {
+  useKeyboardShortcuts(settingsKeyDown)
+  return null
 }
 
 const SCREENS = {
@@ -67,6 +73,7 @@ export function MainView({ startup, screen, onSetUp, endPreview }: MainViewProps
         <Screen />
       </div>
       {endPreview && <SetupPreview onClose={endPreview} />}
+      {screen === 'settings' && !endPreview && <SettingsKeys />}
       {(screen === 'notebook' || screen === 'settings') && (
         <TourPlayer isNotebookShown={screen === 'notebook'} />
       )}

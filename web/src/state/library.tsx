@@ -38,15 +38,15 @@ export function useLibrary() {
 }
 
 /** The library's keys work wherever the focus is, for as long as the calling view is on screen. */
-export function useKeyboardShortcuts() {
+export function useKeyboardShortcuts(keyDown = libraryKeyDown) {
   const store = useStore()
   useEffect(() => {
-    const hear = (event: KeyboardEvent) => libraryKeyDown(event, store.value(), shownList())
+    const hear = (event: KeyboardEvent) => keyDown(event, store.value(), shownList())
     const stopWatching = watchClicks()
     window.addEventListener('keydown', hear)
     return () => {
       stopWatching()
       window.removeEventListener('keydown', hear)
     }
-  }, [store])
+  }, [store, keyDown])
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { library } from '../testing/library.ts'
 import type { LibraryState } from './libraryState.ts'
-import { isTypingTarget, type ListKey, libraryKeyDown } from './listKeys.ts'
+import { isTypingTarget, type ListKey, libraryKeyDown, settingsKeyDown } from './listKeys.ts'
 import type { ShownListSnapshot } from './shownList.ts'
 
 /** An element as far as the keys look at it: these selectors find something around it. */
@@ -22,10 +22,11 @@ interface Press {
   held?: Partial<ListKey>
   state?: Partial<LibraryState>
   list?: Partial<ShownListSnapshot> | null
+  keyDown?: typeof libraryKeyDown
 }
 
 /** The action that a key brings, "undo", "taken" when it only keeps the page from acting, or "left" to the page. */
-function press({ key, held = {}, state = {}, list = {} }: Press) {
+function press({ key, held = {}, state = {}, list = {}, keyDown = libraryKeyDown }: Press) {
   const preventDefault = vi.fn()
   const dispatch = vi.fn()
   const undo = vi.fn()
@@ -36,7 +37,7 @@ function press({ key, held = {}, state = {}, list = {} }: Press) {
   }
   const store = { state: library([], state), dispatch, undo, refresh: vi.fn(), editsSaved: vi.fn() }
   const openId = state.activeRecordingId ?? shown.openId
-  libraryKeyDown(event, store, list && { ...shown, openId, ...list })
+  keyDown(event, store, list && { ...shown, openId, ...list })
   const done = [...dispatch.mock.calls.flat(), ...undo.mock.calls.map(() => 'undo')]
   expect(done.length).toBeLessThanOrEqual(preventDefault.mock.calls.length)
   return done[0] ?? (preventDefault.mock.calls.length ? 'taken' : 'left')
@@ -168,6 +169,19 @@ test.each<[string, Press, unknown]>([
   ],
 ])('%s', (_, keyPress, result) => {
   expect(press(keyPress)).toEqual(result)
+})
+
+test.each<[string, Partial<ListKey>, unknown]>([
+  [' ', {}, { type: 'PLAY_TOGGLE', id: 'A' }],
+  [' ', { target: element('BUTTON', 'button') }, 'left'],
+  [' ', { target: field }, 'left'],
+  ['z', command, 'undo'],
+  ['Escape', {}, 'left'],
+  ['b', command, 'left'],
+  ['Delete', {}, 'left'],
+])('of the library’s keys Settings has but two: "%s" %o', (key, held, result) => {
+  const state = { activeRecordingId: 'A', selectedIds: ['A'] }
+  expect(press({ key, held, state, keyDown: settingsKeyDown })).toEqual(result)
 })
 
 test('the focus is in something typed into', () => {

@@ -76,6 +76,9 @@ function escapeAction(state: LibraryState, openId: string | null): LibraryAction
 
 const isCommand = ({ metaKey, ctrlKey }: ListKey) => metaKey || ctrlKey
 const letterOf = ({ key }: ListKey) => key.toLowerCase()
+const isSpace = ({ key, code }: ListKey) => key === ' ' || code === 'Space'
+const isUndo = (event: ListKey) =>
+  isCommand(event) && letterOf(event) === 'z' && !event.shiftKey && !event.altKey
 
 /** The keys that move among the rows on screen. */
 function moveAction(event: ListKey, { ids, openId }: ShownListSnapshot): LibraryAction | null {
@@ -128,9 +131,8 @@ export function libraryKeyDown(
   // While a question is on screen, every other key is for its buttons.
   if (!isEscape && (state.confirmation || isTypingTarget(event.target))) return
 
-  const isSpace = event.key === ' ' || event.code === 'Space'
   // A key that is held down moves on and on, but what it does to a track it does once.
-  if (event.repeat && (isSpace || COMMAND_KEYS.has(event.key))) {
+  if (event.repeat && (isSpace(event) || COMMAND_KEYS.has(event.key))) {
     event.preventDefault()
     return
   }
@@ -139,12 +141,23 @@ export function libraryKeyDown(
   const command = isCommand(event) ? letterOf(event) : null
   let deed: Deed
   if (isEscape) deed = does(escapeAction(state, openIdOf(state, shown)))
-  else if (command === 'z' && !event.shiftKey && !event.altKey) deed = undo
-  else if (isSpace) deed = does(playAction(state, shown))
+  else if (isUndo(event)) deed = undo
+  else if (isSpace(event)) deed = does(playAction(state, shown))
   else if (command === 'b') deed = does(beginSelection(state, shown))
   else deed = shown && (does(moveAction(event, shown)) ?? commandDeed(event, library, shown))
 
   // These two stay the library's even with nothing to do: Space would scroll the page.
-  if (deed || isSpace || command === 'b') event.preventDefault()
+  if (deed || isSpace(event) || command === 'b') event.preventDefault()
   deed?.()
+}
+
+/** Space stays with a control that has the focus and uses it. */
+export const isFreeSpace = (event: ListKey) =>
+  isSpace(event) &&
+  !isTypingTarget(event.target) &&
+  !elementOf(event.target)?.closest('button, summary, [role="menu"]')
+
+/** Settings has no list, and buttons of its own. There the library's keys only play, and take back. */
+export function settingsKeyDown(event: ListKey, library: Parameters<typeof libraryKeyDown>[1]) {
+  if (isFreeSpace(event) || isUndo(event)) libraryKeyDown(event, library, null)
 }

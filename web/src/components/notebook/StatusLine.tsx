@@ -1,30 +1,9 @@
 import { CircleAlert, X } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
 import { useLibrary } from '../../state/library.tsx'
 import { dismissReprocessed, useReprocessing } from '../../state/reprocess.ts'
+import { useUndone } from '../../state/useUndone.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { dismissNotesNews, useNotesNews } from '../notes/sendCommand.ts'
-
-const PASSING_MS = 2500
-
-/** What is being undone, or just was; that goes by itself. */
-function useUndone() {
-  const { lastUndone, undoing } = useLibrary()
-  // One from before the notebook came on screen is no news.
-  const told = useRef(lastUndone)
-  const [undone, setUndone] = useState<string | null>(null)
-  useEffect(() => {
-    if (!lastUndone || lastUndone === told.current) return undefined
-    setUndone(`Undid ${lastUndone.label}`)
-    const passing = setTimeout(() => {
-      told.current = lastUndone
-      setUndone(null)
-    }, PASSING_MS)
-    return () => clearTimeout(passing)
-  }, [lastUndone])
-  const text = undoing === null ? undone : `Undoing ${undoing}…`
-  return text === null ? null : { text, dismiss: null }
-}
 
 /** How far several tracks are that are processed anew, and which failed. Of a single one its own panel tells. */
 function useReprocessed() {
@@ -48,7 +27,12 @@ function useSentToNotes() {
 
 /** The notebook's news, at the foot of the list. */
 export function StatusLine() {
-  const news = [useUndone(), useSentToNotes(), useReprocessed()].filter((each) => each !== null)
+  const undone = useUndone()
+  const news = [
+    undone === null ? null : { text: undone, dismiss: null },
+    useSentToNotes(),
+    useReprocessed(),
+  ].filter((each) => each !== null)
   return (
     <div role="status" className="status-line">
       {news.map(({ text, dismiss }) => (

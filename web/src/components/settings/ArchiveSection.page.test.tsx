@@ -59,6 +59,25 @@ test('what was archived is put back one by one or several at once', async () => 
   await expect.poll(() => server.recordings.every(({ deleted }) => !deleted)).toBe(true)
 })
 
+test('Command-Z takes back here too, and Space pauses what plays, wherever the focus is', async () => {
+  await openArchive()
+  await userEvent.click(button('Restore River'))
+  await expect.element(panel).toHaveTextContent('2 archived')
+  await userEvent.keyboard('{Meta>}z{/Meta}')
+  await expect.element(panel).toHaveTextContent('3 archived')
+  await expect.element(page.getByText('Undid Restore')).toBeVisible()
+
+  await userEvent.click(button('Play River'))
+  await expect.element(button('Pause River')).toBeVisible()
+  await userEvent.keyboard(' ')
+  await expect.element(button('Play River')).toBeVisible()
+  await userEvent.keyboard(' ')
+  await expect.element(button('Pause River')).toBeVisible()
+  await userEvent.click(panel.getByText('3 archived'))
+  await userEvent.keyboard(' ')
+  await expect.element(button('Play River')).toBeVisible()
+})
+
 test('one take is heard at a time, until it is put back or the tab is left', async () => {
   await openArchive()
   const audio = panel.element().querySelector('audio')

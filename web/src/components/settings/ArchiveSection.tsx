@@ -5,6 +5,7 @@ import { recordingAudioUrl } from '../../data/api/library.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useLibrary } from '../../state/library.tsx'
+import { isFreeSpace } from '../../state/listKeys.ts'
 import { restore as restoreCommand } from '../../state/trackCommands.ts'
 import { Button } from '../controls/Button.tsx'
 import { dayOf, longDate } from '../notebook/memoDates.ts'
@@ -23,6 +24,18 @@ function usePreview(isShown: boolean) {
   useEffect(() => {
     if (!isShown) player.current?.pause()
   }, [isShown])
+
+  // Before the window hears it, which would play the open track beside this one.
+  useEffect(() => {
+    if (playingId === null) return undefined
+    const hearKey = (event: KeyboardEvent) => {
+      if (!isFreeSpace(event)) return
+      event.preventDefault()
+      player.current?.pause()
+    }
+    document.addEventListener('keydown', hearKey)
+    return () => document.removeEventListener('keydown', hearKey)
+  }, [playingId])
 
   const play = async (id: string) => {
     const audio = player.current

@@ -2,6 +2,7 @@ import { clsx } from 'clsx'
 import { CircleAlert } from 'lucide-react'
 import type { ReactNode } from 'react'
 import type { SettingsResponse } from '#shared/settings.ts'
+import { useUndone } from '../../state/useUndone.ts'
 import { AboutPanel } from './AboutPanel.tsx'
 import { AdvancedPanel } from './AdvancedPanel.tsx'
 import { ArchiveSection } from './ArchiveSection.tsx'
@@ -28,7 +29,8 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const { settings, form, change, isSaving } = useSettingsForm(opened, status)
   const follower = useModelFollower(opened.models, status)
   const access = { form, change }
-  const message = isSaving && status.error === null ? 'Saving…' : status.message
+  const undone = useUndone()
+  const message = isSaving && status.error === null ? 'Saving…' : (undone ?? status.message)
 
   const panels: Record<SettingsTab, ReactNode> = {
     general: <GeneralPanel {...access} />,
