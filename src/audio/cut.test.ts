@@ -48,6 +48,7 @@ test.each([
   expect(await cutRange({ ...cut, startSeconds: 5, endSeconds: 7 })).toEqual({
     path: outputPath,
     streamCopied,
+    durationSeconds: expect.closeTo(2, 1),
   })
   expect(readMp4AudioCodec(outputPath)).toBe('mp4a')
   const middle = await hear(outputPath)

@@ -41,7 +41,7 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
   // After the end of the recording ffmpeg finds nothing, writes that down, and tells of success.
   const facts = await probeFileFacts(outputPath)
   if (facts !== NOT_PROBED && facts.durationSeconds === null) throw new Error(noAudioFor('cut'))
-  return { path: outputPath, streamCopied }
+  return { path: outputPath, streamCopied, durationSeconds: facts.durationSeconds }
 }
 
 /** Puts a recording's sound into an .m4a as it is. False, and nothing written, when an .m4a can't hold it. */

@@ -128,6 +128,14 @@ test('corrected words stay corrected, a mined recording is marked once, and one 
   expect(getTranscript(index, silent.snippet.sourceId)).toBeNull()
 })
 
+test('a clip of a recording that got shorter meanwhile is as long as it sounds', async () => {
+  const { snippet } = await makeSnippet(openIndex(), parent, 8, 20, snippets)
+  expect(snippet.endSeconds).toBeCloseTo(12, 1)
+  expect(listSnippets(openIndex()).get(snippet.sourceId)).toEqual(snippet)
+  const [listed] = await new SnippetSource(snippets).listRecordings()
+  expect(listed?.durationSeconds).toBeCloseTo(4, 1)
+})
+
 test('a clip that fails leaves nothing behind', async () => {
   const index = openIndex()
   const fails = async (work: Promise<unknown>, message: string) => {

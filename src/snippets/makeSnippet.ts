@@ -40,6 +40,9 @@ export interface SnippetCutResult {
   title: string
 }
 
+/** A cut is whole when it ends this close to where it should. */
+const SLACK_SECONDS = 0.2
+
 /**
  * Cuts a range of a recording into a recording of its own. It sounds as the source does, without the parent's effects,
  * and the parent may change or go without touching it.
@@ -76,9 +79,13 @@ export async function makeSnippet(
   let inheritedSegments: number
   try {
     const cut = { audioPath: parent.audioPath, outputPath: partialPath, startSeconds: start, endSeconds }
-    streamCopied = (await cutRange(cut)).streamCopied
+    const written = await cutRange(cut)
+    streamCopied = written.streamCopied
+    const end = start + (written.durationSeconds ?? Number.POSITIVE_INFINITY)
+    // The recording may have become shorter than its listing says.
+    if (end < endSeconds - SLACK_SECONDS) snippet.endSeconds = end
     await flushFile(partialPath)
-    writeSnippetSidecar(folder, sourceId, { title, createdAt, durationSeconds: endSeconds - start })
+    writeSnippetSidecar(folder, sourceId, { title, createdAt, durationSeconds: snippet.endSeconds - start })
     inheritedSegments = withTransaction(index, () => {
       const inherited = storeSnippet(index, snippet, title)
       // Last of all: until the audio has its name no listing shows it, and a process killed here leaves no clip.
@@ -96,7 +103,7 @@ export async function makeSnippet(
     sourceId,
     parent: parent.sourceId.slice(0, 16),
     startSeconds: start,
-    endSeconds,
+    endSeconds: snippet.endSeconds,
     streamCopied,
     inheritedSegments,
   })
