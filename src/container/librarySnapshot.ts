@@ -25,6 +25,8 @@ export interface ContainerLibrarySnapshot {
   summary: ContainerScanSummary
   /** All of them; readers decide what is visible. */
   records: SerializedMergedRecording[]
+  /** The ids of all ops by which users wrote words. Older files have none. */
+  editsRead?: string[]
 }
 
 /** Whatever isn't a fact of the creation or a tag is a register, so a new one can't be forgotten here. */
@@ -66,7 +68,8 @@ export const buildLibrarySnapshot = ({
   syncDeviceId,
   summary,
   merged,
-}: Pick<ContainerLibrarySnapshot, 'root' | 'syncDeviceId' | 'summary'> & {
+  ...more
+}: Pick<ContainerLibrarySnapshot, 'root' | 'syncDeviceId' | 'summary' | 'editsRead'> & {
   merged: Iterable<MergedRecording>
 }): ContainerLibrarySnapshot => ({
   version: LIBRARY_SNAPSHOT_VERSION,
@@ -75,6 +78,7 @@ export const buildLibrarySnapshot = ({
   syncDeviceId,
   summary,
   records: Array.from(merged, serializeMergedRecording),
+  ...more,
 })
 
 export const writeLibrarySnapshot = (path: string, snapshot: ContainerLibrarySnapshot) =>

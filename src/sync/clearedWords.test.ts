@@ -8,6 +8,7 @@ import { makeMemoLibrary } from '../../test/memoLibrary.ts'
 import { Phone } from '../../test/phone.ts'
 import { storeSungTake } from '../../test/sungTake.ts'
 import { syncDeviceId } from '../container/identity.ts'
+import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 
@@ -49,10 +50,12 @@ test('words that the user clears are gone on every device, until the recording i
   await sync()
   for (const id of ['heard', 'heard elsewhere']) await write(id, 'typed')
   await sync()
+  phone.write('heard elsewhere', 'transcript.set', { text: 'a verse', segments: [], userEdited: true })
   for (const id of ['heard', 'heard elsewhere']) await write(id)
   for (let pass = 0; pass < 2; pass++) {
     await sync()
     expect([words('heard'), words('heard elsewhere')]).toEqual([gone, gone])
+    expect(listSavedTexts(index, 'heard elsewhere').map(({ text }) => text)).toEqual(['typed', 'a verse'])
   }
   storeSungTake(index, 'heard', ['heard'])
   await sync()

@@ -34,6 +34,7 @@ const CREATED: Said = ['08:00', 'recording.created', { recordedAt: '2026-03-01T0
 function macWith(id = 'phone:a', said: Said[] = [CREATED]) {
   const index = openTestIndex()
   let before: ReadonlyMap<string, MergedRecording> = new Map()
+  const read = new Set<string>()
   const agreed = () => merge(opsOf(said).map((op) => ({ ...op, sourceId: id })))
   return {
     id,
@@ -47,9 +48,11 @@ function macWith(id = 'phone:a', said: Said[] = [CREATED]) {
         selfDeviceId: MAC,
         ops,
         before,
+        isRead: (opId) => read.has(opId),
         ...options,
       })
       before = merged
+      for (const op of ops) read.add(op.id)
       return result
     },
     publish(time: string) {
@@ -63,6 +66,7 @@ function macWith(id = 'phone:a', said: Said[] = [CREATED]) {
     labels: () => getRecordingLabelsByIds(index, [id]).get(id) ?? DEFAULT_RECORDING_LABELS,
     title: () => getTitleSuggestion(index, id)?.suggestedTitle,
     words: () => getTranscript(index, id)?.text,
+    kept: () => listSavedTexts(index, id).map(({ text }) => text),
   }
 }
 type Mac = ReturnType<typeof macWith>
@@ -340,6 +344,52 @@ test('the blank lines of a song outlive a phone that leaves them out, and are no
   const text = 'We sail\n\nAt ten\n\nOr never'
   mac.pass([['11:00', 'transcript.set', { ...phoneWrote('We sail', 'At ten', 'Or never'), text }]])
   expect(lines()).toEqual(['Am  F', 'We sail', '', 'At ten', 'G', 'Or never'])
+})
+
+test.each<[string, (mac: Mac) => unknown, string | undefined]>([
+  ['an edit', (mac) => type(mac, 'typed here'), 'typed here'],
+  ['a clear', ({ index, id }) => withdrawTranscript(index, id), undefined],
+  [
+    'a reset',
+    (mac) => {
+      type(mac, 'misheard')
+      resetUserTranscript(mac.index, mac.id)
+    },
+    'heard',
+  ],
+])(
+  'words from the phone that come after %s here, but were typed before it, are kept',
+  (_what, change, shown) => {
+    const mac = macWith('memo')
+    mac.pass([['08:30', 'transcript.set', wrote('heard', {})]])
+    mac.pass([['08:40', 'transcript.set', wrote('seen')]])
+    change(mac)
+    mac.publish('10:00')
+    mac.pass()
+    expect([mac.words(), mac.kept()]).toEqual([shown, []])
+    const late: Said[] = [
+      ['09:00', 'transcript.set', wrote('draft')],
+      ['09:30', 'transcript.set', wrote('late')],
+    ]
+    for (const news of [late, []]) {
+      mac.pass(news)
+      expect([mac.words(), mac.kept()]).toEqual([shown, ['late']])
+    }
+  },
+)
+
+test('words typed here are kept when others take their place that don’t know them', () => {
+  const mac = macWith('memo')
+  type(mac, 'We sail\nat nine\nor never')
+  mac.publish('09:00')
+  mac.pass([['10:00', 'transcript.set', wrote('We sail\nat ten\nor never')]])
+  expect(mac.kept()).toEqual([])
+  type(mac, 'We sail\nat ten\nor never\nMy verse')
+  mac.publish('11:00')
+  mac.pass([['12:00', 'transcript.set', wrote('We sail\nat ten\nTheir verse')]])
+  expect(mac.kept()).toEqual(['We sail\nat ten\nor never\nMy verse'])
+  mac.pass([['13:00', 'transcript.set', wrote('They sail')]])
+  expect(mac.kept()).toHaveLength(1)
 })
 
 test('what the user takes back on the phone goes here as well, with what this Mac had told', () => {

@@ -11,6 +11,7 @@ import {
 import { withoutOutboxEmission } from '../database/outbox.ts'
 import { type OwesOp, readOwedOps } from '../database/owedOps.ts'
 import { clearRecordingState, getRecordingStates, setRecordingState } from '../database/recordingState.ts'
+import { keepText, listSavedTexts, saveText } from '../database/savedTexts.ts'
 import { clearSyncedTranscript, upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import {
   clearTitleSuggestion,
@@ -20,7 +21,7 @@ import {
   upsertSyncedTitleSuggestion,
 } from '../database/titleSuggestions.ts'
 import { readThenWrite } from '../database/transaction.ts'
-import { getShownTranscriptsByIds } from '../database/transcripts.ts'
+import { getShownTranscriptsByIds, getTranscript } from '../database/transcripts.ts'
 import { nameTombstoneFor } from '../database/visibility.ts'
 import type { IngestCounts } from '../shared/containerSync.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
@@ -29,7 +30,8 @@ import type { LifecycleState, SyncOp } from '../shared/syncOp.ts'
 import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { isNews, labelsToStore } from './labelsToStore.ts'
-import { type MergedRows, mergedToRows } from './rows.ts'
+import { type MergedRows, mergedToRows, segmentsOf } from './rows.ts'
+import { mayBeUnseen, unreadWords } from './unseenWords.ts'
 import {
   areWordsWithdrawn,
   type Evidence,
@@ -57,6 +59,8 @@ export interface IngestOptions {
   ops: readonly SyncOp[]
   /** The outcome of the last pass; empty when there was none. */
   before: ReadonlyMap<string, MergedRecording>
+  /** Whether an earlier pass has read an edit of words, by its op's id. */
+  isRead?: (id: string) => boolean
   /** What the devices agree on replaces the user's own edits, too. */
   force?: boolean
   /** The deleted ones as their sources list them. */
@@ -75,7 +79,7 @@ const readStored = (index: ReadableIndex, ids: readonly string[]) => ({
   owes: readOwedOps(index),
 })
 
-interface Ingest extends Required<Pick<IngestOptions, 'force' | 'localRecords'>> {
+interface Ingest extends Required<Pick<IngestOptions, 'isRead' | 'force' | 'localRecords'>> {
   index: WritableIndex
   stored: ReturnType<typeof readStored>
   result: IngestResult
@@ -125,19 +129,40 @@ function takeInWords(
   evidence: Evidence,
   { transcript }: MergedRows,
 ) {
-  const { sourceId } = evidence.merged
+  const { merged, logs, selfDeviceId } = evidence
+  const { sourceId } = merged
   const known = stored.transcripts.get(sourceId)
+  const keepUnseen = (next: string) => {
+    if (known && mayBeUnseen(known.text, next, logs.opsOf(sourceId), selfDeviceId)) keepText(index, known)
+  }
   if (!transcript) {
-    if (known && areWordsWithdrawn(known, evidence)) clearSyncedTranscript(index, sourceId)
+    if (!known || !areWordsWithdrawn(known, evidence)) return
+    keepUnseen('')
+    clearSyncedTranscript(index, sourceId)
     return
   }
-  const isOwn = evidence.merged.transcript.stamp?.deviceId === evidence.selfDeviceId
+  const isOwn = merged.transcript.stamp?.deviceId === selfDeviceId
   // Its title was made of words that this Mac told and has no more: the user cleared them, also if no pass ended in between.
   const areCleared = !known && isOwn && typeof stored.titles.get(sourceId)?.transcript === 'string'
   const own = areCleared ? 'keep' : wordsVerdict(known, transcript, evidence)
   const verdict = force ? insist(own) : own
   const outcome = settle(verdict, known, (options) => upsertSyncedTranscript(index, transcript, options))
   note(result, 'transcriptsWritten', outcome, sourceId)
+  const isOwnEdit = isOwn && transcript.userEdited
+  if (outcome === 'written' && verdict !== 'same' && !isOwnEdit) keepUnseen(transcript.text)
+}
+
+/** Words from elsewhere that give way to those of this Mac before anybody has seen them here. */
+function keepUnread({ index, isRead }: Ingest, { merged, owes, logs, selfDeviceId }: Evidence) {
+  const { sourceId } = merged
+  const owesEdit = owes(sourceId, 'transcript.set', 'transcript.revert')
+  const unread = unreadWords(logs.opsOf(sourceId), isRead, { selfDeviceId, owesEdit })
+  if (!unread.length) return
+  const there = [getTranscript(index, sourceId), ...listSavedTexts(index, sourceId)]
+  for (const { text, segments } of unread) {
+    if (there.some((words) => words?.text === text)) continue
+    saveText(index, sourceId, text, segmentsOf(text, segments))
+  }
 }
 
 function takeInTitle(ingest: Ingest, evidence: Evidence, { title, transcript }: MergedRows) {
@@ -216,7 +241,7 @@ export function listNewDeletions(index: ReadableIndex, merged: Iterable<MergedRe
 export function ingestMergedRecordings(
   index: WritableIndex,
   merged: Iterable<MergedRecording>,
-  { selfDeviceId, ops, before, force = false, localRecords = new Map() }: IngestOptions,
+  { selfDeviceId, ops, before, isRead = () => true, force = false, localRecords = new Map() }: IngestOptions,
 ): IngestResult {
   const records = Array.from(merged).filter(({ hasCreated }) => hasCreated)
   const result: IngestResult = {
@@ -236,13 +261,14 @@ export function ingestMergedRecordings(
   const ids = records.map(({ sourceId }) => sourceId)
   const takeInAll = (stored: Ingest['stored']) => {
     const { owes } = stored
-    const ingest: Ingest = { index, stored, result, force, localRecords }
+    const ingest: Ingest = { index, stored, result, isRead, force, localRecords }
     for (const { merged, rows } of news) {
       const last = before.get(merged.sourceId)
       // What came ahead of its recording was left out then, so all of it is news.
       const evidence = { merged, before: last?.hasCreated ? last : undefined, owes, logs, selfDeviceId }
       takeInLabels(ingest, evidence, rows)
       takeInWords(ingest, evidence, rows)
+      keepUnread(ingest, evidence)
       takeInTitle(ingest, evidence, rows)
       takeInAnalysis(ingest, evidence, rows)
       takeInState(ingest, evidence)

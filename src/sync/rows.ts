@@ -26,7 +26,7 @@ const timeOf = ({ stamp }: LWWRegister<unknown>) => new Date(stamp?.timestampMs 
  * A phone may send words without saying when each line was heard, or say it of those alone that aren't blank. The lines are what
  * is shown and edited.
  */
-function segmentsOf(text: string, sent: readonly unknown[]): TranscriptSegment[] {
+export function segmentsOf(text: string, sent: readonly unknown[]): TranscriptSegment[] {
   const segments = sent.flatMap((segment) => parseSegment(segment) ?? [])
   const lines = linesOf(text.replace(/^\s*\n/, '').trimEnd())
   const written = lines.filter((line) => line.trim())

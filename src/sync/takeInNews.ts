@@ -22,6 +22,7 @@ import type { PassProgress } from './passProgress.ts'
 import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
 import { everyKnownOp } from './rememberedOps.ts'
 import { tallyAudio } from './tallyAudio.ts'
+import { isUsersEdit } from './unseenWords.ts'
 
 export interface PassInHand {
   root: string
@@ -38,15 +39,17 @@ export interface ContainerPassReport {
   scan: ContainerScan
   /** What the devices agree on. */
   records: readonly MergedRecording[]
+  editsRead: string[]
   ingest: IngestResult
   audio: ReturnType<typeof tallyAudio>
   audioCopy: PhoneAudioCopyResult
 }
 
 /** What the last pass read, from whichever folder: a user may have moved it. */
-function readByLastPass(): ReadonlyMap<string, MergedRecording> {
+function readByLastPass() {
   const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  return snapshot ? mergedFromSnapshot(snapshot) : new Map()
+  const before: ReadonlyMap<string, MergedRecording> = snapshot ? mergedFromSnapshot(snapshot) : new Map()
+  return { before, editsRead: snapshot ? snapshot.editsRead : [] }
 }
 
 /** Every device's log, this Mac's own as well, and what they come to. */
@@ -62,20 +65,23 @@ function readAll({ root, clock, progress, withIndex }: PassInHand) {
 
   progress.phase('merging')
   const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
-  return { scan, ops, before: readByLastPass(), records: [...merged.values()] }
+  return { scan, ops, ...readByLastPass(), records: [...merged.values()] }
 }
 
 /** Brings this Mac's library up to what all devices told. */
 export async function takeInNews(pass: PassInHand, force: boolean): Promise<ContainerPassReport> {
   const { root, deviceId: selfDeviceId, progress, withIndex } = pass
-  const { scan, ops, before, records } = readAll(pass)
+  const { scan, ops, before, editsRead, records } = readAll(pass)
+  const edits = new Set(editsRead)
+  // An earlier version didn't note them.
+  const isRead = (id: string) => editsRead === undefined || edits.has(id)
 
   progress.phase('writing', { recordings: records.length })
   const deletions = withIndex((index) => listNewDeletions(index, records))
   const listed = deletions.length ? (await listLibrary(progress.goesOn)).filter(isFromThisMac) : []
   const localRecords = new Map(listed.map((record) => [record.sourceId, record]))
   const ingest = withIndex((index) =>
-    ingestMergedRecordings(index, records, { selfDeviceId, ops, before, force, localRecords }),
+    ingestMergedRecordings(index, records, { selfDeviceId, ops, before, isRead, force, localRecords }),
   )
 
   progress.phase('copying')
@@ -84,17 +90,21 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
     selfDeviceId,
     onProgress: (copied) => progress.update(copied),
   })
-  return { root, scan, records, ingest, audio, audioCopy }
+  for (const { id } of ops.filter(isUsersEdit)) edits.add(id)
+  return { root, scan, records, editsRead: [...edits], ingest, audio, audioCopy }
 }
 
 /** For the app, which never reads the container itself. */
-export function writePassSnapshot({ root, scan, records }: ContainerPassReport, syncDeviceId: string) {
+export function writePassSnapshot(
+  { root, scan, records, editsRead }: ContainerPassReport,
+  syncDeviceId: string,
+) {
   const paths = new ContainerPaths(root)
   const countAudioFiles = (deviceId: string) =>
     (namesIn(paths.audioDir(deviceId)) ?? []).filter((name) => name.endsWith('.m4a')).length
   const summary = summarizeScan(scan, countAudioFiles)
   writeLibrarySnapshot(
     CONTAINER_LIBRARY_SNAPSHOT_PATH,
-    buildLibrarySnapshot({ root, syncDeviceId, summary, merged: records }),
+    buildLibrarySnapshot({ root, syncDeviceId, summary, merged: records, editsRead }),
   )
 }

@@ -42,11 +42,13 @@ export interface Evidence {
 /** What stands in some device's log may give way; anything else exists nowhere but here. */
 export function readLogs(ops: readonly SyncOp[]) {
   let histories: ReturnType<typeof opsByRecording> | undefined
-  function written(sourceId: string) {
+  function opsOf(sourceId: string) {
     histories ??= opsByRecording(ops)
-    return histories.get(sourceId)?.map(writtenValues) ?? []
+    return histories.get(sourceId) ?? []
   }
+  const written = (sourceId: string) => opsOf(sourceId).map(writtenValues)
   return {
+    opsOf,
     haveTitle: ({ sourceId, suggestedTitle, userEdited }: TitleSuggestionRow) =>
       written(sourceId).some(
         ({ title, titleSource }) => title === suggestedTitle && (titleSource === 'user') === userEdited,

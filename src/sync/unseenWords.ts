@@ -1,0 +1,56 @@
+import { writeRank } from '../container/merge.ts'
+import { writtenValues } from '../container/writtenValues.ts'
+import { linesOf } from '../shared/lines.ts'
+import { compareStamps, type SyncOp, stampOf } from '../shared/syncOp.ts'
+import { textOr } from '../shared/textOr.ts'
+
+// Users may write on several devices before these hear of each other. Only one of the texts stays.
+
+type Ops = readonly SyncOp[]
+
+const textOf = ({ payload }: SyncOp) => textOr(payload.text, '')
+
+/** The user wrote or cleared words, or took their own back. */
+export const isUsersEdit = (op: SyncOp) =>
+  op.type === 'transcript.revert' || (op.type === 'transcript.set' && writeRank(op) === 1)
+
+const inOrder = (ops: Ops) => ops.toSorted((a, b) => compareStamps(stampOf(a), stampOf(b)))
+
+/**
+ * Words from other devices that this Mac's user has written over, and no earlier pass has read. `owesEdit`: the latest will
+ * give way, too, once this Mac's own are told.
+ */
+export function unreadWords(
+  ops: Ops,
+  isRead: (id: string) => boolean,
+  { selfDeviceId, owesEdit }: { selfDeviceId: string | null; owesEdit: boolean },
+) {
+  const edits = inOrder(ops.filter(isUsersEdit))
+  return edits
+    .filter(({ id, deviceId }, at) => {
+      const next = edits[at + 1]
+      const givesWay = next ? next.deviceId === selfDeviceId : owesEdit
+      return givesWay && deviceId !== selfDeviceId && !isRead(id)
+    })
+    .flatMap((op) => writtenValues(op).transcript ?? [])
+    .filter(({ text }) => text.trim())
+}
+
+/**
+ * Whether the next words may come from somebody who didn't see those typed here. No device tells, but half or more of what
+ * was typed last is missing then.
+ */
+export function mayBeUnseen(text: string, next: string, ops: Ops, selfDeviceId: string | null) {
+  // Then it's for the device that they come from to keep them.
+  if (ops.some((op) => op.deviceId !== selfDeviceId && textOf(op) === text)) return false
+  const left = new Set(linesOf(text).filter((line) => line.trim()))
+  let typedLast: string[] = []
+  for (const op of inOrder(ops.filter(({ type }) => type === 'transcript.set'))) {
+    const isOwn = op.deviceId === selfDeviceId && isUsersEdit(op)
+    const lines = linesOf(textOf(op)).filter((line) => left.delete(line))
+    if (isOwn && lines.length) typedLast = lines
+  }
+  const nextLines = linesOf(next)
+  const missing = typedLast.filter((line) => !nextLines.includes(line))
+  return missing.length > 0 && missing.length * 2 >= typedLast.length
+}
