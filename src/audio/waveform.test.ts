@@ -29,7 +29,7 @@ const stored = {
   rmsJson: '[0.1,0.2]',
   maxAmplitude: 0.75,
   resolution: 2,
-  durationSeconds: null,
+  durationSeconds: 1,
   version: 'peaks-v1',
 }
 
@@ -48,6 +48,7 @@ test.each([
   ['made in another way', { version: 'peaks-v0' }, false],
   ['without buckets', { peaksJson: '[]' }, false],
   ['that cannot be read', { peaksJson: '[0.5,' }, false],
+  ['from before its recording was trimmed', { durationSeconds: 3 }, false],
   ['of audio that changed', {}, true],
 ])('a stored envelope %s is replaced', async (_, change, force) => {
   const db = openTestIndex()

@@ -13,7 +13,7 @@ export interface WaveformEnvelope extends Omit<PeakBuckets, 'version'> {
 export interface WaveformRequest {
   sourceId: string
   audioPath: string
-  /** Kept beside the envelope. */
+  /** Kept beside the envelope: a recording of another length is another sound. */
   durationSeconds: number | null
   /** Makes the envelope anew, for audio that may have changed. */
   force?: boolean
@@ -24,10 +24,14 @@ const whenFree = atMost(4)
 
 const isNumber = (value: unknown) => typeof value === 'number'
 
-function storedEnvelope(index: ReadableIndex, sourceId: string): WaveformEnvelope | null {
+function storedEnvelope(
+  index: ReadableIndex,
+  { sourceId, durationSeconds }: WaveformRequest,
+): WaveformEnvelope | null {
   const row = getWaveform(index, sourceId)
   const peaks = jsonList(row?.peaksJson).filter(isNumber)
   if (row?.version !== PEAKS_VERSION || peaks.length === 0) return null
+  if (row.durationSeconds !== durationSeconds) return null
   const { maxAmplitude, resolution, computedAt } = row
   return { peaks, rms: jsonList(row.rmsJson).filter(isNumber), maxAmplitude, resolution, computedAt }
 }
@@ -35,9 +39,10 @@ function storedEnvelope(index: ReadableIndex, sourceId: string): WaveformEnvelop
 /** Answers the stored envelope of a recording, or makes and stores it. */
 export async function ensureWaveform(
   withIndex: WithIndex,
-  { sourceId, audioPath, durationSeconds, force = false }: WaveformRequest,
+  request: WaveformRequest,
 ): Promise<WaveformEnvelope> {
-  const stored = force ? null : withIndex((index) => storedEnvelope(index, sourceId))
+  const { sourceId, audioPath, durationSeconds, force = false } = request
+  const stored = force ? null : withIndex((index) => storedEnvelope(index, request))
   if (stored) return stored
   const { version, ...envelope } = await whenFree(() => computePeaks(audioPath))
   const { peaks, rms, ...facts } = envelope

@@ -60,6 +60,7 @@ export type UiRecording = Readonly<{
   recordedAt: string
   modifiedAt: string | null
   durationSeconds: number
+  fileSizeBytes: number | null
   category: Category
   contentStyle: ContentStyle
   tags: readonly string[]

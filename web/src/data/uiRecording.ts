@@ -94,6 +94,7 @@ export function toUiRecording(recording: ApiRecording): UiRecording {
     recordedAt: recording.recordedAt ?? new Date().toISOString(),
     modifiedAt: recording.modifiedAt ?? null,
     durationSeconds: Math.max(0, recording.durationSeconds ?? 0),
+    fileSizeBytes: recording.fileSizeBytes ?? null,
     category,
     contentStyle: classification.contentStyle,
     tags: Array.isArray(recording.tags) ? recording.tags : [],

@@ -40,7 +40,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const sound = useTrackSound(recording)
   const clip = useClipRange(sound)
   const playbackError = usePlaybackError(id)
-  useReadyAudio(audioMissing ? null : id)
+  useReadyAudio(audioMissing ? null : recording)
   const [isCutting, setCutting] = useState(false)
   const [clipError, setClipError] = useState<string | null>(null)
   const { range } = clip

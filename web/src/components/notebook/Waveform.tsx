@@ -48,9 +48,9 @@ interface WaveformProps {
 /** The track from its start to its end: a click plays from there. */
 export function Waveform({ recording, sound, clip }: WaveformProps) {
   const { dispatch } = useLibrary()
-  const { id, duration, trim, isPlaying, position } = sound
+  const { duration, trim, isPlaying, position } = sound
   const stays = useStay()
-  const { peaks, loading } = usePeaks(id, stays)
+  const { peaks, loading } = usePeaks(recording, stays)
   const isKnown = Boolean(peaks?.length)
   // Without a length nobody can say where in the track they lie.
   const clips = (duration > 0 && recording.snippets) || []

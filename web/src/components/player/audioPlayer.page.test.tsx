@@ -65,6 +65,26 @@ test('a track that is chosen while another begins goes on playing, until the key
   await stops()
 })
 
+test('a track that is trimmed in Voice Memos plays on, and is what it is now when it next starts', async () => {
+  const { follow } = openPlayer(toneUrl(60))
+  const track = recording('A')
+  follow(track)
+  const audio = sharedAudioElement()
+  const isFile = (url: string) => expect.poll(() => [audio.src, audio.paused]).toEqual([url, false])
+  // The second is the keyboard's own key.
+  const starts = [() => follow(track), () => void audio.play().catch(() => {})]
+  for (const start of starts) {
+    const before = audio.src
+    const now = toneUrl(50)
+    vi.mocked(recordingAudioUrl).mockReturnValue(now)
+    follow(track)
+    await isFile(before)
+    follow(track, { playing: false })
+    start()
+    await isFile(now)
+  }
+})
+
 /** What comes out, in dB. */
 function loudness() {
   const output = buildAudioGraph()?.output

@@ -42,6 +42,8 @@ export class AudioPlayer {
   /** Says when it began or stopped, whoever made it: the keyboard's own play key and the end of the file do, too. */
   readonly #tell: (isPlaying: boolean) => void
   #recording: UiRecording | null = null
+  /** Where the held file was asked for. */
+  #url = ''
   #corrected: number | null = null
   #nearEnd: ReturnType<typeof setTimeout> | undefined
 
@@ -89,11 +91,15 @@ export class AudioPlayer {
   }
 
   #hold(recording: UiRecording, positionSeconds: number) {
-    const { id } = recording
-    heldAudio.set({ ...NO_AUDIO, id })
-    selectEffectsRecording(id)
-    this.#audio.src = recordingAudioUrl(id)
+    selectEffectsRecording(recording.id)
+    this.#ask(recording)
     this.#moveTo(clampPositionToTrim(positionSeconds, windowOf(recording)))
+  }
+
+  #ask(recording: UiRecording, again = '') {
+    heldAudio.set({ ...NO_AUDIO, id: recording.id })
+    this.#url = recordingAudioUrl(recording)
+    this.#audio.src = `${this.#url}${again}`
   }
 
   #release() {
@@ -103,17 +109,19 @@ export class AudioPlayer {
     setPlaybackPosition(0)
   }
 
+  /** Voice Memos has written another file since, as when it trims one. */
+  #isOutdated(recording: UiRecording) {
+    return recordingAudioUrl(recording) !== this.#url
+  }
+
   async #start(recording: UiRecording) {
     const audio = this.#audio
-    const { id } = recording
     pauseOtherMedia(audio)
     // Those of another track may have been opened since.
-    selectEffectsRecording(id)
-    if (audio.error) {
-      heldAudio.set({ ...NO_AUDIO, id })
-      // By its own address the browser would have the damaged file still at hand.
-      audio.src = `${recordingAudioUrl(id)}?tried=${Date.now()}`
-    }
+    selectEffectsRecording(recording.id)
+    // By its own address the browser would have the damaged file still at hand.
+    if (audio.error) this.#ask(recording, `&tried=${Date.now()}`)
+    else if (this.#isOutdated(recording)) this.#ask(recording)
     const window = windowOf(recording)
     const position = clampPositionToTrim(audio.currentTime || getPlaybackPosition(), window)
     const isOver = audio.ended || position >= window.endSeconds - END_STOP_MARGIN_SECONDS
@@ -135,6 +143,8 @@ export class AudioPlayer {
 
   #hearPlay = () => {
     if (this.#audio.paused) return
+    // Begun by the keyboard's own key.
+    if (this.#recording && this.#isOutdated(this.#recording)) return void this.#start(this.#recording)
     wakeSound()
     this.#tell(true)
   }

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { recording } from '../../testing/recordings.ts'
 import { downsamplePeaks, loadPeaks } from './peaks.ts'
 
 afterEach(() => void vi.unstubAllGlobals())
@@ -7,13 +8,17 @@ test('a waveform is asked for once, however many want it, and again only when th
   const ask = vi.fn(async () => Response.json({ peaks: [0, 1] }))
   ask.mockResolvedValueOnce(Response.json({ error: 'Busy' }, { status: 500 }))
   vi.stubGlobal('fetch', ask)
-  await expect(loadPeaks('A')).rejects.toThrow('Busy')
-  expect(await Promise.all([loadPeaks('A'), loadPeaks('A')])).toEqual([
+  const memo = recording('A')
+  await expect(loadPeaks(memo)).rejects.toThrow('Busy')
+  expect(await Promise.all([loadPeaks(memo), loadPeaks(memo)])).toEqual([
     [0, 1],
     [0, 1],
   ])
-  await loadPeaks('A')
+  await loadPeaks(memo)
   expect(ask).toHaveBeenCalledTimes(2)
+  // Voice Memos has trimmed it.
+  await loadPeaks({ ...memo, fileSizeBytes: 700, durationSeconds: 20 })
+  expect(ask).toHaveBeenCalledTimes(3)
 })
 
 test('a bar is as high as the highest of its stretch, and few values stay as they are', () => {

@@ -1,17 +1,18 @@
 import { useEffect } from 'react'
-import { recordingAudioUrl } from '../../data/api/library.ts'
+import { type RecordingFile, recordingAudioUrl } from '../../data/api/library.ts'
 
 /** Whoever goes through the list by its arrows has no file read, or even converted, for every row. */
 const STAYS_MS = 300
 
 /** Has the browser read the beginning of a file that is probably played next, so that it then plays at once. */
-export function useReadyAudio(id: string | null) {
+export function useReadyAudio(file: RecordingFile | null) {
+  const url = file && recordingAudioUrl(file)
   useEffect(() => {
-    if (id === null) return
+    if (url === null) return
     const audio = new Audio()
     audio.preload = 'metadata'
     const staying = setTimeout(() => {
-      audio.src = recordingAudioUrl(id)
+      audio.src = url
     }, STAYS_MS)
     return () => {
       clearTimeout(staying)
@@ -19,5 +20,5 @@ export function useReadyAudio(id: string | null) {
       audio.removeAttribute('src')
       audio.load()
     }
-  }, [id])
+  }, [url])
 }

@@ -37,11 +37,12 @@ function usePreview(isShown: boolean) {
     return () => document.removeEventListener('keydown', hearKey)
   }, [playingId])
 
-  const play = async (id: string) => {
+  const play = async (recording: UiRecording) => {
+    const { id } = recording
     const audio = player.current
     if (!audio) return
     if (state.playback.playing) dispatch({ type: 'PAUSE' })
-    audio.src = recordingAudioUrl(id)
+    audio.src = recordingAudioUrl(recording)
     setPlayingId(id)
     // What can't be played goes quiet again, unless another one took its place.
     await audio.play().catch(() => setPlayingId((now) => (now === id ? null : now)))
@@ -50,7 +51,7 @@ function usePreview(isShown: boolean) {
   return {
     playingId,
     stop,
-    toggle: (id: string) => (id === playingId ? stop() : void play(id)),
+    toggle: (recording: UiRecording) => (recording.id === playingId ? stop() : void play(recording)),
     /** To be put anywhere in the section. */
     element: (
       // biome-ignore lint/a11y/useMediaCaption: nobody wrote any for these
@@ -133,7 +134,7 @@ export function ArchiveSection({ active }: { active: boolean }) {
                 isSelected={selected.has(recording.id)}
                 isPlaying={preview.playingId === recording.id}
                 onSelect={(isSelected) => select(recording.id, isSelected)}
-                onPlay={() => preview.toggle(recording.id)}
+                onPlay={() => preview.toggle(recording)}
                 onRestore={() => restore([recording.id])}
               />
             ))}

@@ -1,4 +1,4 @@
-import { recordingPath, request, withStatus } from '../../data/api/requests.ts'
+import { request, withStatus } from '../../data/api/requests.ts'
 import { buildEffectChain, type EffectChain, normalizingGain } from '../../data/effects/effectChain.ts'
 import type { EffectSettings } from '../../data/effects/effectSettings.ts'
 import { getReverbPreset } from '../../data/effects/reverbPresets.ts'
@@ -10,15 +10,15 @@ import type { Excerpt } from './wav.ts'
 export const SAMPLE_RATE = 48_000
 
 /** The recording's audio as the server sends it to a player. */
-export async function fetchRecordingAudio(id: string, failed = 'Failed to fetch audio') {
-  const reply = await request(recordingPath(id, 'audio'))
+export async function fetchRecordingAudio({ audioPath }: ShareTarget, failed = 'Failed to fetch audio') {
+  const reply = await request(audioPath)
   if (!reply.ok) throw new Error(withStatus(failed, reply))
   return reply.blob()
 }
 
 /** The sound of what is handed on. It isn't copied out of its file: the window would stand still for a long one. */
 export async function decodeTarget(target: ShareTarget): Promise<Excerpt> {
-  const audio = await fetchRecordingAudio(target.recordingId)
+  const audio = await fetchRecordingAudio(target)
   const decoder = new OfflineAudioContext(1, 1, SAMPLE_RATE)
   const file = await decoder.decodeAudioData(await audio.arrayBuffer())
   const part = partOf(target, file.duration)

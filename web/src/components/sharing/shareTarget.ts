@@ -4,6 +4,7 @@ import {
   resolveTrimWindow,
   type TrimWindow,
 } from '#shared/trimWindow.ts'
+import { recordingAudioPath } from '../../data/api/library.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { playbackLength } from '../player/heldAudio.ts'
 
@@ -11,6 +12,8 @@ import { playbackLength } from '../player/heldAudio.ts'
 export interface ShareTarget {
   recordingId: string
   title: string
+  /** Of the recording's own file. */
+  audioPath: string
   /** Of the whole file; 0 where nobody knows it. */
   durationSeconds: number
   /** Where the part begins and ends; null for the file's own edge. */
@@ -25,6 +28,7 @@ export function shareTargetOf(recording: UiRecording, clip: TrimWindow | null = 
   return {
     recordingId: recording.id,
     title: recording.title,
+    audioPath: recordingAudioPath(recording),
     durationSeconds: playbackLength(recording),
     startSeconds: clip ? clip.startSeconds : recording.trimStartSeconds,
     endSeconds: clip ? clip.endSeconds : recording.trimEndSeconds,

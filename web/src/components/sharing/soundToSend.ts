@@ -28,7 +28,7 @@ export async function ownSound(target: ShareTarget, failed?: string) {
   const part = partOf(target)
   return part
     ? sound(target, new Blob([], { type: 'audio/mp4' }), part)
-    : { ...sound(target, await fetchRecordingAudio(target.recordingId, failed)), isWholeFile: true }
+    : { ...sound(target, await fetchRecordingAudio(target, failed)), isWholeFile: true }
 }
 
 /** Nobody is sent a track without its effects because it's long. */

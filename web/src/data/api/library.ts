@@ -1,5 +1,6 @@
 import type { ApiRecording, PeaksResponse, RecordingListResponse } from '#shared/apiRecording.ts'
 import type { LifecycleState } from '#shared/syncOp.ts'
+import type { UiRecording } from '../types.ts'
 import { accept, acceptDone, readDirectly, recordingPath, request } from './requests.ts'
 
 /** There is nothing on this Mac that the server could read. */
@@ -50,8 +51,19 @@ export const fetchRecording = async (id: string) =>
     failed: 'Failed to load the recording',
   })
 
+export type RecordingFile = Pick<UiRecording, 'id' | 'fileSizeBytes' | 'durationSeconds'>
+
+/**
+ * Where a recording's sound is asked for. A recording that was trimmed in Voice Memos has another address from then on:
+ * by the old one the browser would still have what was cut away.
+ */
+export function recordingAudioPath({ id, fileSizeBytes, durationSeconds }: RecordingFile) {
+  const file = { fileSizeBytes: String(fileSizeBytes), durationSeconds: String(durationSeconds) }
+  return `${recordingPath(id, 'audio')}?${new URLSearchParams(file)}`
+}
+
 /** For a media element. */
-export const recordingAudioUrl = (id: string) => `/api/${recordingPath(id, 'audio')}`
+export const recordingAudioUrl = (file: RecordingFile) => `/api/${recordingAudioPath(file)}`
 
 export async function fetchRecordingPeaks(id: string): Promise<PeaksResponse> {
   const { peaks, rms, maxAmplitude, resolution, computedAt } = await accept<Partial<PeaksResponse>>(

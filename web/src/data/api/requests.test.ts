@@ -69,7 +69,9 @@ test('an id travels as one part of the path, and no labels make no request', asy
     body: '{"segments":[]}',
     keepalive: true,
   })
-  expect(recordingAudioUrl('take:1')).toBe('/api/recordings/take%3A1/audio')
+  expect(recordingAudioUrl({ id: 'take:1', fileSizeBytes: 900, durationSeconds: 2.5 })).toBe(
+    '/api/recordings/take%3A1/audio?fileSizeBytes=900&durationSeconds=2.5',
+  )
   await saveRecordingLabels([])
   expect(ask).toHaveBeenCalledTimes(1)
 })
