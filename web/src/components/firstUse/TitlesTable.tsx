@@ -62,13 +62,13 @@ export function TitlesTable({ rows, progress, waiting }: TitlesTableProps) {
       <table aria-label={text('show', 'tableAria')} className="w-full table-fixed">
         <thead className="sticky top-0 bg-surface text-left text-small text-soft">
           <tr className="h-8">
-            <th scope="col" className="px-4 font-normal">
+            <th scope="col" className="w-1/3 pl-4 font-normal">
               {text('show', 'oldTitle')}
             </th>
-            <td className="w-16">
+            <td className="w-11">
               <ArrowRight aria-hidden className="mx-auto size-4" />
             </td>
-            <th scope="col" className="px-4 font-normal">
+            <th scope="col" className="w-2/3 px-4 font-normal">
               {text('show', 'newTitle')}
             </th>
           </tr>
@@ -84,7 +84,7 @@ export function TitlesTable({ rows, progress, waiting }: TitlesTableProps) {
           {rows.map((row, place) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a take may have two rows, and no row ever moves.
             <tr key={place} className="h-9">
-              <td className="truncate px-4 text-soft">{row.oldTitle}</td>
+              <td className="truncate pl-4 text-soft">{row.oldTitle}</td>
               <td className="text-center">{row.state === 'working' && <GrowingArrows />}</td>
               <td className="px-4">{results[row.state](row)}</td>
             </tr>

@@ -23,6 +23,10 @@ function runAt(inHand: string | null, finished: Record<string, Partial<AnalyzeRu
   const progress = { currentSourceId: inHand, currentTitle: `Old ${inHand}`, currentNewTitle: null }
   return { active: true, ledger, progress } as unknown as AnalyzeRunSnapshot
 }
+const listening = (run: AnalyzeRunSnapshot): AnalyzeRunSnapshot => ({
+  ...run,
+  progress: { ...run.progress, phase: 'analyzing' },
+})
 const titled = (...ids: string[]) => Object.fromEntries(ids.map((id) => [id, { newTitle: `New ${id}` }]))
 
 /** Looks at the run at those moments, and answers when what came on screen. */
@@ -62,6 +66,18 @@ test.each([
     { 0: runAt('A'), 200: runAt('B') },
     ['0 Old A', '1000 Old B'],
     2000,
+  ],
+  [
+    'what is only listened to comes once it gets its title',
+    { 0: listening(runAt('A')), 1000: listening(runAt('B', { A: {} })), 2000: runAt('A', { A: {}, B: {} }) },
+    ['2000 Old A'],
+    3000,
+  ],
+  [
+    'a take that kept its name before anybody could look comes in its order',
+    { 0: runAt('C', { A: { outcome: 'processed' }, ...titled('B') }) },
+    ['0 Old A', '1000 New B', '3000 Old C'],
+    4000,
   ],
   [
     'a title that comes late has its turn',

@@ -80,15 +80,18 @@ export const runWorkDone = ({ active, progress: { phase } }: AnalyzeRunSnapshot)
   !active || phase === 'grouping' || phase === 'done'
 
 /**
- * The titles of the finished takes. Once the run is over, nobody waits for a title any more: then those that kept their
- * names have their turn too, if they weren't on screen yet.
+ * The finished takes: those with a title, and those that kept their names, if they weren't on screen yet. Once the run is
+ * over, nobody waits for a title any more.
  */
 function observeLedger(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number) {
   const isOver = runWorkDone(run)
-  const wasShown = (take: ShowFrame) => pacing.rows.some(({ sourceId }) => sourceId === take.sourceId)
+  const wasShown = (id: string) => pacing.rows.some(({ sourceId }) => sourceId === id)
   return run.ledger
+    .filter(
+      ({ sourceId, newTitle, outcome }) =>
+        newTitle || ((isOver || outcome === 'processed') && !wasShown(sourceId)),
+    )
     .map(frameOf)
-    .filter((take) => take.title !== null || (isOver && !wasShown(take)))
     .reduce((latest, take) => observeTake(latest, take, now), pacing)
 }
 
@@ -98,7 +101,9 @@ function observeLedger(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number)
  */
 export function observeRun(pacing: ShowPacing, run: AnalyzeRunSnapshot, now: number) {
   const finished = observeOutcomes(observeLedger(pacing, run, now), run.ledger)
-  const { currentSourceId: sourceId, currentTakeName, currentTitle, currentNewTitle } = run.progress
+  const { phase, currentSourceId: sourceId, currentTakeName, currentTitle, currentNewTitle } = run.progress
+  // All takes are listened to before the first gets its title: they'd go by without one, and come again with it.
+  if (phase === 'analyzing') return finished
   // After its end the run still names its last take, which is among the finished ones by then.
   if (!sourceId || runWorkDone(run)) return finished
   const inHand = { sourceId, takeName: currentTakeName, title: currentTitle, newTitle: currentNewTitle }
