@@ -147,17 +147,19 @@ test('a full disk is what a model says stopped it, also when a late answer still
   await expect.element(reason).toBeVisible()
 })
 
-test('the library that remains is told anew while the first takes are worked on', async () => {
+test('the library that remains is told anew while the first takes are worked on, until nothing is left to ask about', async () => {
   const { server } = await openWizard(PAST_TERMS)
-  const tell = (etaSeconds: number | null) => {
-    const slice = { percent: 10, count: 81, bytes: 5e8, audioSeconds: 9000, etaSeconds }
-    server.replies['GET library/slices'] = { slices: [slice] }
+  const tell = (etaSeconds: number | null, count = 81) => {
+    const slice = { percent: 10, count, bytes: 5e8, audioSeconds: 9000, etaSeconds }
+    server.replies['GET library/slices'] = { slices: [slice, { ...slice, percent: 100 }] }
   }
   tell(null)
   await goToStep('Processing')
   await expect.element(page.getByRole('radio', { name: '10% 81 memos 0.5 GB' })).toBeChecked()
   tell(3600)
-  await expect.element(page.getByText('0.5 GB · ~1 h')).toBeVisible()
+  await expect.element(page.getByText('0.5 GB · ~1 h').first()).toBeVisible()
+  tell(null, 0)
+  await expect.element(page.getByText('How much of your remaining library')).not.toBeInTheDocument()
 })
 
 test('a library that can’t be read for a moment doesn’t end setup before its last step', async () => {

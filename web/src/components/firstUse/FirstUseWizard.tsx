@@ -190,9 +190,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
           />
         )}
         {stage !== 'terms' && (
-          <div className="mt-6 border-t border-line pt-6">
-            <LibraryPercentChooser libraryPercent={libraryPercent} onLibraryPercent={setLibraryPercent} />
-          </div>
+          <LibraryPercentChooser libraryPercent={libraryPercent} onLibraryPercent={setLibraryPercent} />
         )}
       </>
     ),

@@ -1,10 +1,10 @@
-import { useState } from 'react'
+import { useContext, useState } from 'react'
 import type { LibrarySlice } from '#shared/analyzeRun.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
 import { fetchLibrarySlices } from '../../data/api/analyze.ts'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { usePoll } from '../../lib/usePoll.ts'
-import { EditablePage } from './EditablePage.tsx'
+import { ControlsInert, EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
 import { CALM_LOOK, type PageLook } from './renderSetupPage.tsx'
 import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
@@ -29,7 +29,7 @@ interface LibraryPercentChooserProps {
   onLibraryPercent: (libraryPercent: LibraryPercent | null) => void
 }
 
-/** How much of the library is worked on once setup is over. */
+/** How much of the library is worked on once setup is over. Where nothing is left, nobody is asked. */
 export function LibraryPercentChooser({ libraryPercent, onLibraryPercent }: LibraryPercentChooserProps) {
   const words = useSetupWords()
   const text = useSetupText()
@@ -38,6 +38,8 @@ export function LibraryPercentChooser({ libraryPercent, onLibraryPercent }: Libr
     const told = await fetchLibrarySlices()
     if (told) setSlices(told)
   }, LOOK_AGAIN_MS)
+  const isLookedAt = useContext(ControlsInert)
+  const isAllDone = slices.some(({ percent, count }) => percent === 100 && count === 0)
 
   function segment(choice: LibraryPercent | null) {
     const slice = slices.find(({ percent }) => percent === choice)
@@ -68,21 +70,25 @@ export function LibraryPercentChooser({ libraryPercent, onLibraryPercent }: Libr
 
   return (
     <>
-      <EditablePage
-        section="ready"
-        look={LOOK}
-        controls={{
-          library: () => (
-            <div
-              role="radiogroup"
-              aria-labelledby={HEADING_ID}
-              className="mt-3 grid grid-cols-6 rounded-panel border border-line p-0.5"
-            >
-              {[...LIBRARY_PERCENTS, null].map(segment)}
-            </div>
-          ),
-        }}
-      />
+      {(!isAllDone || isLookedAt) && (
+        <div className="mt-6 border-t border-line pt-6">
+          <EditablePage
+            section="ready"
+            look={LOOK}
+            controls={{
+              library: () => (
+                <div
+                  role="radiogroup"
+                  aria-labelledby={HEADING_ID}
+                  className="mt-3 grid grid-cols-6 rounded-panel border border-line p-0.5"
+                >
+                  {[...LIBRARY_PERCENTS, null].map(segment)}
+                </div>
+              ),
+            }}
+          />
+        </div>
+      )}
       {BETA_SCOPE.phoneSync && (
         <p className="mt-6 border-t border-line pt-4 text-soft">
           <MarkedText text={text('ready', 'iphone')} bold="text-text" />

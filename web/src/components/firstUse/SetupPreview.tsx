@@ -81,9 +81,7 @@ function Preview({ onClose }: { onClose: () => void }) {
     show: () => (
       <>
         <p className="text-soft">Setup’s first run comes here; the preview doesn’t start it.</p>
-        <div className="mt-6 border-t border-line pt-6">
-          <LibraryPercentChooser libraryPercent={null} onLibraryPercent={() => {}} />
-        </div>
+        <LibraryPercentChooser libraryPercent={null} onLibraryPercent={() => {}} />
       </>
     ),
   }

@@ -188,3 +188,16 @@ test('the tour’s words are edited in its card, and Escape there saves', async 
   await userEvent.keyboard('{Escape}')
   await expect.element(tour).not.toBeInTheDocument()
 })
+
+test('the preview shows the question about the rest of the library, also where nothing is left', async () => {
+  const { server } = await openTesters()
+  const slice = { percent: 100, count: 0, bytes: 0, audioSeconds: 0, etaSeconds: null }
+  server.replies['GET library/slices'] = { slices: [slice] }
+  await showSetup()
+  for (const step of [2, 3, 4, 5, 6]) {
+    await userEvent.click(button('Next'))
+    await expect.element(preview.getByText(`Step ${step} of 6`)).toBeVisible()
+  }
+  await expect.element(preview.getByText('0 memos')).toBeVisible()
+  await expect.element(preview.getByText('How much of your remaining library')).toBeVisible()
+})
