@@ -6,7 +6,7 @@ import { nudgeWindowResize } from '../../lib/nudgeWindowResize.ts'
 import { isTypingTarget } from '../../state/listKeys.ts'
 import { HelpPanel } from './HelpPanel.tsx'
 import { isHelpEditShortcut, requestHelpEdit } from './helpEditMode.ts'
-import { isHelpOpen, showHelp, toggleHelp, useHelpOpen } from './helpOpen.ts'
+import { isHelpOpen, offerHelp, showHelp, toggleHelp, useHelpOpen } from './helpOpen.ts'
 
 const WIDTH = 340
 
@@ -30,7 +30,7 @@ export function HelpColumn({ isSettingUp }: { isSettingUp: boolean }) {
   useEffect(() => {
     if (!isSettingUp || wasOffered.current) return
     wasOffered.current = true
-    showHelp(true)
+    offerHelp()
   }, [isSettingUp])
 
   useEffect(() => {

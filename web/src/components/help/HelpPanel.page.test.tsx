@@ -108,6 +108,7 @@ test('help opens by itself for setup and follows its steps, until it’s closed'
   server.replies['GET startup'] = { kind: 'ok', firstUseComplete: false }
   showWindow()
   await expect.element(title('Setup')).toBeVisible()
+  await expect.element(page.getByRole('heading', { name: 'Welcome', level: 1 })).toHaveFocus()
   await expect.element(help).toHaveTextContent('You can always go back.')
   await userEvent.click(button('Next'))
   await expect.element(title('Setup › Transcription Models')).toBeVisible()
@@ -115,8 +116,9 @@ test('help opens by itself for setup and follows its steps, until it’s closed'
   await expect.element(help.getByText('Anonymous Usage Data')).toBeVisible()
   await userEvent.click(button('Close help'))
   await userEvent.click(button('Back'))
-  await expect.element(button('Help')).toBeVisible()
   await expect.element(help).not.toBeInTheDocument()
+  await userEvent.click(button('Help'))
+  await expect.element(search).toHaveFocus()
 })
 
 test('words that were published since take the place of those that came with the app', async () => {

@@ -14,6 +14,7 @@ import { HelpPublish } from './HelpPublish.tsx'
 import { HELP_TEXT } from './HelpSectionView.tsx'
 import { helpDraftPlace } from './helpDrafts.ts'
 import { requestHelpEdit } from './helpEditMode.ts'
+import { isHelpOffered } from './helpOpen.ts'
 import { useHelpEditing } from './useHelpEditing.ts'
 import { useHelpPages } from './useHelpPages.ts'
 
@@ -45,7 +46,7 @@ export function HelpPanel({ onClose }: { onClose: () => void }) {
     const selection = getSelection()
     const caret = selection?.rangeCount ? selection.getRangeAt(0) : null
     const column = panel.current
-    searchBox.current?.focus()
+    if (!isHelpOffered()) searchBox.current?.focus()
     return () => {
       if (!column?.contains(document.activeElement) || !(before instanceof HTMLElement)) return
       before.focus()
