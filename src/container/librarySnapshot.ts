@@ -97,6 +97,12 @@ export function readLibrarySnapshot(path: string) {
   return isSnapshot(value) ? value : null
 }
 
+/** What the devices agreed on when the snapshot was written; nothing without one. */
+export function readAgreed(path: string): ReadonlyMap<string, MergedRecording> {
+  const snapshot = readLibrarySnapshot(path)
+  return snapshot ? mergedFromSnapshot(snapshot) : new Map()
+}
+
 function snapshotFileKey(path: string) {
   try {
     return fileStamp(path)

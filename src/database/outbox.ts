@@ -187,3 +187,7 @@ export function forgetWhatWasTold(index: WritableIndex) {
   // Their numbers are of the other one's log.
   settlePublishedOutboxOps(index, [])
 }
+
+/** Has them announced again. */
+export const forgetAnnounced = (index: WritableIndex, sourceIds: Iterable<string>) =>
+  changeByIds(index, 'DELETE FROM sync_announced WHERE source_id IN ($ids)', sourceIds)

@@ -17,6 +17,15 @@ export const getRecordingStates = (index: ReadableIndex, sourceIds: readonly str
     (row: { sourceId: string; state: RecordingState }) => row.state,
   )
 
+/** Since when each has been archived or deleted. */
+export const getStateTimesByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
+  recordsByIds(
+    index,
+    'SELECT source_id AS sourceId, updated_at AS updatedAt FROM recording_state WHERE source_id IN ($ids)',
+    sourceIds,
+    ({ updatedAt }: { sourceId: string; updatedAt: string }) => updatedAt,
+  )
+
 export const getRecordingState = (index: ReadableIndex, sourceId: string): LifecycleState =>
   getRecordingStates(index, [sourceId]).get(sourceId) ?? 'active'
 

@@ -3,11 +3,7 @@ import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
 import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
-import {
-  mergedFromSnapshot,
-  readLibrarySnapshot,
-  writeLibrarySnapshot,
-} from '../container/librarySnapshot.ts'
+import { readAgreed, readLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
 import { forgetWhatWasTold } from '../database/outbox.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
@@ -39,16 +35,10 @@ import {
   SETTINGS_NAME,
 } from './profileParts.ts'
 import { dropNextProfile, NEXT_PROFILE_DIR } from './replaceProfile.ts'
-import { type ContainerView, republishRestored } from './republish.ts'
+import { republishRestored } from './republish.ts'
 import type { SnapshotManifest } from './snapshotManifest.ts'
 
 const nextPath = (name: string) => join(NEXT_PROFILE_DIR, name)
-
-/** What the devices agreed on when the file was written; nothing without one. */
-function readContainerView(path: string): ContainerView {
-  const container = readLibrarySnapshot(path)
-  return container ? mergedFromSnapshot(container) : new Map()
-}
 
 /** What stands in Notes stays there: as the snapshot knew it, an export would pass over newer words or write a second note. */
 function keepExportedNotes(withNextIndex: WithIndex) {
@@ -82,14 +72,14 @@ async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifes
   await mkdir(dirname(path), { recursive: true })
   if (isThere) await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
-  const saved = readContainerView(join(snapshot, LIBRARY_SNAPSHOT_NAME))
+  const saved = readAgreed(join(snapshot, LIBRARY_SNAPSHOT_NAME))
   const rows = withNextIndex(listKnownSourceIds)
   // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
   const isKept = keptRecordings(
     isThere && takes ? tracksIn(snapshot) : rows,
     new Set([...rows, ...saved.keys()]),
   )
-  const view = readContainerView(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  const view = readAgreed(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const given = new Map([...view].filter(([sourceId]) => !isKept(sourceId)))
   const republished = isThere ? republishRestored(withNextIndex, given, saved) : 0
   if (isOfAnotherMac(snapshot)) withNextIndex(forgetWhatWasTold)

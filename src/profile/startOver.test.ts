@@ -52,7 +52,13 @@ function makeProfile() {
 
 test('a profile begins anew, and what the user made in the app stays', async () => {
   makeProfile()
-  put('sync-library.json', 'cache/peaks/memo', 'takes/take-1.m4a', 'takes/.take-2.part.wav')
+  put(
+    'cache/sync-logs/of-a-folder',
+    'sync-library.json',
+    'cache/peaks/memo',
+    'takes/take-1.m4a',
+    'takes/.take-2.part.wav',
+  )
   put('takes/.take-3.part.m4a', 'snippets/.snip-4.tmp', 'snippets/snip-5.m4a', 'models/title.gguf')
   put('sync-identity.json', 'private-links.json', 'library-horizon.json', 'audio/phone.m4a', 'backups/old')
   const { installId } = readTelemetryState()
@@ -69,6 +75,7 @@ test('a profile begins anew, and what the user made in the app stays', async () 
   expect(files.sort()).toEqual([
     'audio/phone.m4a',
     'backups/old',
+    'cache/sync-logs/of-a-folder',
     'library-horizon.json',
     'models/title.gguf',
     'private-links.json',

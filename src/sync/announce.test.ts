@@ -1,11 +1,16 @@
+import { rmSync } from 'node:fs'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { opsOf } from '../../test/syncOps.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
+import { buildLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
+import { merge } from '../container/merge.ts'
 import { setRecordingLabels } from '../database/labels.ts'
 import { upsertTranscript } from '../database/machineTranscripts.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { deleteOutboxOps, listOutboxOps, markAnnounced } from '../database/outbox.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
 import { backfillOutbox, backfillTranscripts } from './announce.ts'
 import type { BackfillTake } from './backfillTake.ts'
 
@@ -91,6 +96,54 @@ test('a recording is announced once, with all that is known of it', () => {
   ])
   expect(announce(takes)).toBeNull()
   expect(listOutboxOps(index)).toHaveLength(6)
+})
+
+test('each thing is told as of its last edit, however much later a machine worked on the recording', () => {
+  const [typed, told, heard] = ['2026-02-01', '2026-02-02', '2026-02-03'].map(
+    (day) => `${day}T10:00:00.000Z`,
+  ) as [string, string, string]
+  const edit = (sourceId: string) => {
+    setRecordingLabels(index, [{ sourceId, tags: ['Keepers'], note: 'Chorus' }])
+    transcribe(sourceId, 'We sail')
+    updateUserTitle(index, sourceId, 'Harbour')
+  }
+  edit('take:told')
+  edit('take:stored')
+  forgetQueue()
+  edit('take:waiting')
+  index.prepare('UPDATE sync_outbox SET created_at = ?').run(typed)
+  for (const [table, column] of [
+    ['recording_labels', 'updated_at'],
+    ['transcripts', 'transcribed_at'],
+    ['title_suggestions', 'suggested_at'],
+  ]) {
+    index.prepare(`UPDATE ${table} SET ${column} = ?`).run(heard)
+  }
+  const ops = opsOf([
+    ['10:00', 'tag.add', { tag: 'keepers' }],
+    ['10:00', 'note.set', { note: 'Chorus' }],
+    ['10:00', 'title.set', { title: 'Harbour', titleSource: 'user' }],
+    ['10:00', 'transcript.set', { text: 'We sail', segments: [] }],
+  ]).map((op) => ({ ...op, sourceId: 'take:told', timestamp: told }))
+  const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
+  writeLibrarySnapshot(
+    CONTAINER_LIBRARY_SNAPSHOT_PATH,
+    buildLibrarySnapshot({ root: '/shared', syncDeviceId: DEVICE, summary, merged: merge(ops).values() }),
+  )
+  onTestFinished(() => rmSync(CONTAINER_LIBRARY_SNAPSHOT_PATH))
+
+  const before = listOutboxOps(index).length
+  announce(['take:waiting', 'take:told', 'take:stored'].map((id) => take(id)))
+  const times = listOutboxOps(index)
+    .slice(before)
+    .filter(({ type }) => type !== 'recording.created')
+    .map(({ sourceId, publishedAt }) => [sourceId, publishedAt])
+  const fourOf = (sourceId: string, time: string) => Array(4).fill([sourceId, time])
+  expect(times).toEqual([
+    ...fourOf('take:waiting', typed),
+    ...fourOf('take:told', told),
+    ...fourOf('take:stored', heard),
+  ])
 })
 
 test('while a large library is read to be announced, the user can go on sorting, and that is told, too', () => {

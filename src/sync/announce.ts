@@ -1,5 +1,7 @@
+import { readAgreed } from '../container/librarySnapshot.ts'
+import type { MergedRecording } from '../container/merged.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
-import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
+import { DEFAULT_RECORDING_LABELS, getLabelTimesByIds, getRecordingLabelsByIds } from '../database/labels.ts'
 import {
   enqueueOutboxOps,
   listAnnouncedSourceIds,
@@ -9,13 +11,14 @@ import {
   readPublishState,
   transcriptsBackfilled,
 } from '../database/outbox.ts'
-import { readOwedOps } from '../database/owedOps.ts'
+import { readOwedOps, readWaitingTimes } from '../database/owedOps.ts'
 import { listProcessedSourceIds } from '../database/progress.ts'
-import { getRecordingStates } from '../database/recordingState.ts'
+import { getRecordingStates, getStateTimesByIds } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
 import { readThenWrite, withTransaction } from '../database/transaction.ts'
 import { getTranscriptsByIds } from '../database/transcripts.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
 import { isPublishBacklogEnabled, isPublishVoiceMemoTakesEnabled } from '../settings/switches.ts'
 import {
   isPublishableTranscript,
@@ -28,6 +31,7 @@ import {
 import { isPhoneId } from '../shared/sourceIds.ts'
 import { type CaptureBlock, formatSyncTimestamp, type OutboxOp } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
+import { agreedOps, toldAt } from './agreedOps.ts'
 import { type BackfillTake, isFromThisMac, oldestFirst } from './backfillTake.ts'
 
 /** The words of a whole library at once would keep the user's own changes waiting until they fail. */
@@ -47,10 +51,10 @@ const transcriptOps = (sourceId: string, row: TranscriptRow | undefined) =>
   row && isPublishableTranscript(row) ? [transcriptSetOp(sourceId, row)] : []
 
 /**
- * How a recording stands here is told as if it had always been so. Each change since has an op of its own, and another Mac with
- * the same memos, or the phone, may have changed more.
+ * Told as of the time when it was changed here, it beats nothing that another Mac with the same memos, or the phone, has changed
+ * since.
  */
-const asOldNews = (since: string | null) =>
+const asOldNews = (since: string | null | undefined) =>
   formatSyncTimestamp(new Date(Math.min(Date.parse(since ?? '') || 0, Date.now())))
 
 interface Announcement {
@@ -58,33 +62,50 @@ interface Announcement {
   publishedAt?: string
 }
 
-/** All this Mac knows of some recordings. */
+/** When things were told before, here or elsewhere, or are about to be. */
+interface Told {
+  waiting: ReturnType<typeof readWaitingTimes>
+  agreed: ReadonlyMap<string, MergedRecording>
+}
+
+/** All this Mac knows of some recordings, each thing with the time of its last edit. */
 function announcementsOf(
   index: ReadableIndex,
   takes: readonly BackfillTake[],
   deviceUdid: string,
   capture: ReadonlyMap<string, CaptureBlock>,
+  { waiting, agreed }: Told,
 ): Announcement[] {
   const ids = takes.map(({ sourceId }) => sourceId)
   const labels = getRecordingLabelsByIds(index, ids)
+  const labelTimes = getLabelTimesByIds(index, ids)
   const titles = getTitleSuggestionsByIds(index, ids)
   const states = getRecordingStates(index, ids)
+  const stateTimes = getStateTimesByIds(index, ids)
   const transcripts = getTranscriptsByIds(index, ids)
   return takes.flatMap((take) => {
     const { sourceId } = take
+    const record = agreed.get(sourceId)
+    const told = record ? agreedOps(record) : []
+    // A row's own time comes last: it also moves when a machine works on the recording.
+    const dated = (ops: readonly OutboxOp[], changedAt: string | undefined) =>
+      ops.map((op) => ({
+        ops: [op],
+        publishedAt: waiting(op) ?? toldAt(told, op) ?? asOldNews(changedAt),
+      }))
+    const title = titles.get(sourceId)
+    const words = transcripts.get(sourceId)
     const state = states.get(sourceId)
-    const known = [
-      ...labelChangeOps(sourceId, {
-        before: DEFAULT_RECORDING_LABELS,
-        after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
-      }),
-      ...titleOps(sourceId, titles.get(sourceId)),
-      ...transcriptOps(sourceId, transcripts.get(sourceId)),
-      ...(state ? [stateSetOp(sourceId, state)] : []),
-    ]
+    const labelOps = labelChangeOps(sourceId, {
+      before: DEFAULT_RECORDING_LABELS,
+      after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
+    })
     return [
       { ops: [recordingCreatedOp(sourceId, { ...take, deviceUdid, capture: capture.get(sourceId) })] },
-      { ops: known, publishedAt: asOldNews(take.recordedAt) },
+      ...dated(labelOps, labelTimes.get(sourceId)),
+      ...dated(titleOps(sourceId, title), title?.suggestedAt),
+      ...dated(transcriptOps(sourceId, words), words?.transcribedAt),
+      ...dated(state ? [stateSetOp(sourceId, state)] : [], stateTimes.get(sourceId)),
     ]
   })
 }
@@ -129,12 +150,16 @@ export function backfillOutbox(
   const kept = allowed.filter(({ sourceId }) => processed?.has(sourceId) ?? true).sort(oldestFirst)
   if (!kept.length) return null
 
+  const told: Told = {
+    waiting: readWaitingTimes(index),
+    agreed: readAgreed(CONTAINER_LIBRARY_SNAPSHOT_PATH),
+  }
   let ops = 0
   for (let at = 0; at < kept.length; at += TAKES_AT_ONCE) {
     const some = kept.slice(at, at + TAKES_AT_ONCE)
     ops += readThenWrite(
       index,
-      () => announcementsOf(index, some, deviceId, capture),
+      () => announcementsOf(index, some, deviceId, capture, told),
       (announcements) => announce(index, some, announcements),
     )
   }

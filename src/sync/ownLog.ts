@@ -1,8 +1,10 @@
 import { join } from 'node:path'
-import { firstSeqFromName } from '../container/paths.ts'
+import { appVersion } from '../app/buildInfo.ts'
+import { type DeviceInfo, firstSeqFromName } from '../container/paths.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { listNdjson } from '../container/scan.ts'
-import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { ContainerWriter } from '../container/writer.ts'
+import { jsonText, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
@@ -15,9 +17,12 @@ function seqIn(record: unknown) {
   return Number.isSafeInteger(seq) ? Number(seq) : 0
 }
 
+/** The highest number that was ever given here; 0 before the first. */
+export const readRememberedEnd = () => seqIn(readJsonFile(LOG_END_PATH))
+
 /** For the time after signing in to iCloud, when the folder looks as if this Mac had never published anything. */
 export function rememberLogEnd(opsThroughSeq: number) {
-  if (opsThroughSeq > seqIn(readJsonFile(LOG_END_PATH))) replaceJsonFile(LOG_END_PATH, { opsThroughSeq })
+  if (opsThroughSeq > readRememberedEnd()) replaceJsonFile(LOG_END_PATH, { opsThroughSeq })
 }
 
 export interface OwnLogEnd {
@@ -62,7 +67,7 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.P
   ops.push(...copies.flatMap((name) => opsOf(name) ?? []))
   // A chunk holds at least the op it's named after, so the next one can't get its name.
   const namedSeq = numbered.at(-1)?.firstSeq ?? 0
-  const knownSeq = Math.max(recordedSeq, namedSeq, seqIn(readJsonFile(LOG_END_PATH)))
+  const knownSeq = Math.max(recordedSeq, namedSeq, readRememberedEnd())
   return {
     throughSeq: ops.reduce((max, { seq }) => Math.max(max, seq), knownSeq),
     ops,
@@ -71,3 +76,19 @@ export function readOwnLogEnd(root: string, deviceId: string, fromSeq = Number.P
 
 export const readOwnLogThroughSeq = (root: string, deviceId: string) =>
   readOwnLogEnd(root, deviceId).throughSeq
+
+/** What this Mac says of itself in the folder, once its log is there up to this number. */
+export function writeDeviceInfo(root: string, deviceId: string, opsThroughSeq: number) {
+  const { paths } = new ContainerReader(root)
+  const info: DeviceInfo = {
+    deviceId,
+    name: 'Mac',
+    platform: 'macos',
+    appVersion: appVersion(),
+    lastSeenAt: new Date().toISOString(),
+    opsThroughSeq,
+    hasCheckpoint: false,
+  }
+  const path = paths.relativeFromRoot(paths.deviceInfo(deviceId))
+  new ContainerWriter(root, deviceId).writeFile(path, jsonText(info))
+}

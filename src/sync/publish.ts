@@ -1,6 +1,6 @@
-import { appVersion } from '../app/buildInfo.ts'
+import { join } from 'node:path'
 import type { MonotonicClock } from '../container/clock.ts'
-import { ContainerPaths, type DeviceInfo } from '../container/paths.ts'
+import { ContainerPaths } from '../container/paths.ts'
 import { ContainerWriter } from '../container/writer.ts'
 import type { WritableIndex } from '../database/access.ts'
 import {
@@ -13,10 +13,11 @@ import {
   settlePublishedOutboxOps,
 } from '../database/outbox.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { jsonText } from '../filesystem/jsonFile.ts'
+import { replaceFile } from '../filesystem/jsonFile.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
 import { isSyncTimestamp, PAYLOAD_TIMESTAMP_FIELDS, type SyncOp } from '../shared/syncOp.ts'
-import { readOwnLogEnd, readOwnLogThroughSeq, rememberLogEnd } from './ownLog.ts'
+import { readOwnLogEnd, readOwnLogThroughSeq, rememberLogEnd, writeDeviceInfo } from './ownLog.ts'
+import { memoryOf } from './rememberedOps.ts'
 
 /** A whole library that is announced crosses over in several passes. */
 const OPS_PER_PUBLISH = 500
@@ -47,16 +48,6 @@ function withStrictDates(payload: SyncOp['payload']) {
 const contentOf = ({ seq, type, sourceId, payload }: Pick<SyncOp, 'seq' | 'type' | 'sourceId' | 'payload'>) =>
   JSON.stringify([seq, type, sourceId, payload])
 
-const deviceInfo = (deviceId: string, opsThroughSeq: number): DeviceInfo => ({
-  deviceId,
-  name: 'Mac',
-  platform: 'macos',
-  appVersion: appVersion(),
-  lastSeenAt: new Date().toISOString(),
-  opsThroughSeq,
-  hasCheckpoint: false,
-})
-
 /**
  * Puts what the outbox owes into this Mac's log. Claim, chunk, device record, removal: each is done before the next, so that
  * the next publish can tell what became of one that was cut off anywhere. Call it while holding the publisher's lock.
@@ -81,13 +72,6 @@ export function publishOutbox({
   }
 
   const paths = new ContainerPaths(root)
-  const writer = new ContainerWriter(root, deviceId)
-  const writeDeviceInfo = (throughSeq: number) =>
-    writer.writeFile(
-      paths.relativeFromRoot(paths.deviceInfo(deviceId)),
-      jsonText(deviceInfo(deviceId, throughSeq)),
-    )
-
   const claimed = listClaimedOutboxOps(index).map((row) => ({
     ...row,
     seq: row.publishedSeq ?? 0,
@@ -99,7 +83,7 @@ export function publishOutbox({
   // Another of them may have used the number since, so only the same op counts.
   const logged = new Set(log.ops.map(contentOf))
   const arrived = claimed.filter((row) => logged.has(contentOf(row)))
-  if (arrived.length) writeDeviceInfo(log.throughSeq)
+  if (arrived.length) writeDeviceInfo(root, deviceId, log.throughSeq)
   const settled = settlePublishedOutboxOps(
     index,
     arrived.map(({ id }) => id),
@@ -130,9 +114,12 @@ export function publishOutbox({
   )
   const throughSeq = log.throughSeq + ops.length
   const chunk = paths.relativeFromRoot(paths.deviceOpChunk(deviceId, firstSeq))
-  writer.writeFile(chunk, serializeChunk(ops))
+  const text = serializeChunk(ops)
+  new ContainerWriter(root, deviceId).writeFile(chunk, text)
+  // The folder may be emptied before this pass has read it.
+  replaceFile(join(memoryOf(root), chunk), text)
   rememberLogEnd(throughSeq)
-  writeDeviceInfo(throughSeq)
+  writeDeviceInfo(root, deviceId, throughSeq)
   deleteOutboxOps(
     index,
     owed.map(({ id }) => id),

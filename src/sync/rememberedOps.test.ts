@@ -14,7 +14,8 @@ const ops = opsOf([
   ['10:00', 'title.revert'],
 ])
 
-const knownIn = (root: string) => [...new Set(everyKnownOp(scanContainer(root)).map(({ seq }) => seq))].sort()
+const knownIn = (root: string) =>
+  [...new Set(everyKnownOp(scanContainer(root), 'mac:1').map(({ seq }) => seq))].sort()
 
 test('an op that was read once stays known, in whatever state iCloud leaves its file', () =>
   withTempFolder('pellucrane-test-', (root) => {

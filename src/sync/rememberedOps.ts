@@ -1,25 +1,29 @@
 import { createHash } from 'node:crypto'
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { ContainerReader } from '../container/reader.ts'
 import type { ContainerScan } from '../container/scan.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
+import { namesIn } from '../filesystem/folder.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
 import { readChunk, serializeChunk } from '../shared/syncChunk.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 
-const MEMORY_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
+export const SYNC_LOGS_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
 
-/** Other folders hold other libraries. */
-const memoryOf = (root: string) =>
-  join(MEMORY_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
+/** Copies of the logs in one folder, laid out as they are there. Other folders hold other libraries. */
+export const memoryOf = (root: string) =>
+  join(SYNC_LOGS_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
+
+/** Those of every folder that was ever read. */
+export const listMemories = () => (namesIn(SYNC_LOGS_DIR) ?? []).map((name) => join(SYNC_LOGS_DIR, name))
 
 /**
- * All ops that this Mac has ever read. iCloud may take back a piece of a log, and without it an older edit would take the
- * place of a newer one, withdrawn words would return and recordings vanish.
+ * All ops that this Mac has ever read in a folder, and its own from any. iCloud may take back a piece of a log, and without it an
+ * older edit would take the place of a newer one, withdrawn words would return and recordings vanish.
  */
-export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan): SyncOp[] {
+export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan, selfDeviceId: string): SyncOp[] {
   const memory = memoryOf(root)
   const reader = new ContainerReader(root)
   const chunks = devices.flatMap((device) => device.chunks)
@@ -38,10 +42,12 @@ export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan): SyncO
     replaceFile(join(memory, `${folder}.ndjson`), serializeChunk(checkpointOps), { flush: false })
     whole.add(`${folder}.ndjson`)
   }
-  if (!existsSync(memory)) return ops
 
-  const takenBack = readdirSync(memory, { recursive: true, encoding: 'utf8' }).filter(
-    (path) => path.endsWith('.ndjson') && !whole.has(path),
+  const takenBack = listMemories().flatMap((copies) =>
+    readdirSync(copies, { recursive: true, encoding: 'utf8' })
+      .filter((path) => path.endsWith('.ndjson') && !whole.has(path))
+      .filter((path) => copies === memory || path.startsWith(`devices/${selfDeviceId}/ops/`))
+      .map((path) => join(copies, path)),
   )
-  return [...ops, ...takenBack.flatMap((path) => readChunk(readFileSync(join(memory, path), 'utf8')).ops)]
+  return [...ops, ...takenBack.flatMap((path) => readChunk(readFileSync(path, 'utf8')).ops)]
 }

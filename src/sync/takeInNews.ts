@@ -53,12 +53,12 @@ function readByLastPass() {
 }
 
 /** Every device's log, this Mac's own as well, and what they come to. */
-function readAll({ root, clock, progress, withIndex }: PassInHand) {
+function readAll({ root, deviceId, clock, progress, withIndex }: PassInHand) {
   progress.phase('reading')
   const scan = scanContainer(root, {
     onProgress: ({ filesRead, filesTotal }) => progress.update({ filesDone: filesRead, filesTotal }),
   })
-  const ops = everyKnownOp(scan)
+  const ops = everyKnownOp(scan, deviceId)
   withIndex((index) => dateOutboxOps(index, clock))
   for (const { timestamp } of ops) clock.observe(timestamp)
   clock.persist()

@@ -8,9 +8,11 @@ import { type BackfillTake, isFromThisMac } from './backfillTake.ts'
 import { gatherCapture, isNewRecording } from './gatherCapture.ts'
 import { publishOutbox } from './publish.ts'
 import { holdPublisherLock } from './publisherLock.ts'
+import { putBackOwnLog } from './putBackLog.ts'
 import { ingestProcessingRequests } from './requests.ts'
 import { type SupplyProgress, supplyAudio } from './supplyAudio.ts'
 import type { PassInHand } from './takeInNews.ts'
+import { tellAgain } from './tellAgain.ts'
 
 /** A pass that tells the other devices of this Mac's library. */
 interface TellingPass extends PassInHand {
@@ -53,6 +55,8 @@ async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass)
   if (!unlock) throw new Error('Another process is publishing for this Mac.')
   try {
     return withIndex((index) => {
+      const log = putBackOwnLog(root, deviceId)
+      if (log) tellAgain(index, deviceId, log, clock)
       backfillOutbox(index, takes, { deviceId, capture })
       backfillTranscripts(index)
       return publishOutbox({ root, deviceId, index, clock })
