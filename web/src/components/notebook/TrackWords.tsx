@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { type KeyboardEvent, useMemo, useState } from 'react'
 import { helpIdFor, takeLabel } from '../../data/edition.ts'
 import { isBeingProcessed } from '../../data/processed.ts'
@@ -36,6 +37,7 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
     lyrics: lyrics && !recording.transcriptUserEdited,
     locked: isAwaited,
   })
+  const showChords = editor.viewMode === 'chords'
 
   return (
     <section aria-label="Lyrics" data-help="notebook-track/lyrics" className="track-words">
@@ -62,7 +64,7 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
           tabIndex={0}
           aria-label="Lyrics, click to edit"
           data-tip="Click to edit"
-          className="lyric-lines"
+          className={clsx('lyric-lines', showChords && 'chord-sheet')}
           onClick={editor.beginAt}
           onKeyDown={(event: KeyboardEvent) => {
             if (event.key !== 'Enter') return
@@ -75,7 +77,7 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
             spans={spans}
             playbackTarget={playback.recordingId === recording.id}
             playing={playback.playing}
-            showChords={editor.viewMode === 'chords'}
+            showChords={showChords}
           />
           {lines.length === 0 && (
             <p data-help="notebook-track/no-words-yet" className="text-faint">

@@ -11,7 +11,7 @@ export function NewerWords({ edit, newer }: { edit: OpenEdit; newer: ApiTranscri
   return (
     <section aria-label="Newer words" className="newer-words">
       <p role="alert">These words were changed somewhere else meanwhile. Now they read:</p>
-      <div>
+      <div className="chord-sheet">
         {apiSegmentsToUi(newer.segments, { areUsers: newer.userEdited }).map((segment, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
           <LineText key={index} line={segment} index={index} showChords />

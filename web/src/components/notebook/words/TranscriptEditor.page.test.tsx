@@ -57,6 +57,26 @@ test('a song that somebody wrote stands as they wrote it, and stays so around a 
   expect(storedWords(server)).toEqual(segments.with(2, { t: 0, text: 'x' }))
 })
 
+test('a chord stands over its syllable, to read and to edit', async () => {
+  const line = 'In case you lost your way cold'
+  const segments = [{ t: 0, text: line, chords: 'G7'.padStart(line.length) }]
+  await openWindow({}, [wireRecording({ id: 'A', transcript: wireWords('', { segments }) })])
+  onTestFinished(() => localStorage.removeItem('kpl.transcriptViewMode'))
+  await userEvent.click(page.getByRole('button', { name: 'Edit with chords' }))
+  const endOf = (element: Element | null) => {
+    let last = element as Node
+    while (last.lastChild) last = last.lastChild
+    const text = document.createRange()
+    text.selectNodeContents(last)
+    return text.getBoundingClientRect().right
+  }
+  const over = endOf(document.querySelector('[data-caret="chord"]'))
+  expect(endOf(document.querySelector('[data-caret="lyric"]'))).toBeCloseTo(over)
+  await userEvent.click(words)
+  expect(endOf(page.getByLabelText('Chords for line 1').element())).toBeCloseTo(over)
+  expect(endOf(page.getByLabelText('Lyric line 1').element())).toBeCloseTo(over)
+})
+
 test('nothing is sent without a change, and one request serves all who ask for it', async () => {
   const { server } = await openWords()
   await userEvent.click(words)

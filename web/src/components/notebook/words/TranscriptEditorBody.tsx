@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef } from 'react'
 import type { TextMark } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
@@ -142,7 +143,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
     // biome-ignore lint/a11y/noStaticElementInteractions: it hears what its fields have no use for
     <div
       ref={body}
-      className="words-editor"
+      className={clsx('words-editor', edit.view === 'chords' && 'chord-sheet')}
       // A press between the fields doesn't leave them.
       tabIndex={-1}
       onKeyDown={press}
