@@ -4,6 +4,7 @@ import { afterEach, expect, test } from 'vitest'
 import { HEARD, installModels, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
 import { runFfmpeg } from '../audio/runFfmpeg.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
+import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { setTypedWords } from '../database/typedWords.ts'
@@ -47,6 +48,16 @@ test('new words come in place of those the user wrote only once there are any, a
   installModels()
   expect(await transcribe()).toMatchObject({ titleOk: true, titleError: null })
   expect(stored('memo-1')).toMatchObject({ words: { text: HEARD }, title: 'My title', texts: ['Mine'] })
+})
+
+test('a recording whose words were cleared on another device gets new ones when they are asked for', async () => {
+  await makeMemoLibrary(['memo-1'])
+  withIndex((index) => {
+    const typed = updateUserTranscript(index, 'memo-1', [{ t: 0, text: 'Mine' }])
+    upsertSyncedTranscript(index, { ...typed, text: '', segments: [] }, { force: true })
+  })
+  await processRecordingById('memo-1')
+  expect(stored('memo-1').words?.text).toBe(HEARD)
 })
 
 test('a title typed after a new one was asked for stands', async () => {

@@ -11,12 +11,14 @@ import { syncDeviceId } from '../container/identity.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { writeSettings } from '../settings/settings.ts'
 
 test('words that the user clears are gone on every device, until the recording is heard again', async () => {
   await makeMemoLibrary(['unheard', 'just heard', 'heard', 'heard elsewhere'])
   const root = join(WORKBENCH_HOME, 'container')
   mkdirSync(root, { recursive: true })
   const { send } = await startTestServer()
+  writeSettings({ publishToContainer: false })
   await send('PUT', '/api/settings', { syncContainerPath: root })
   const index = openServerIndex()
   const cloud: Cloud = new Map()
@@ -36,14 +38,19 @@ test('words that the user clears are gone on every device, until the recording i
     getTranscript(index, id)?.text,
     phone.library().get(id)?.transcript.value?.text,
   ]
+  const kept = (id: string) => listSavedTexts(index, id).map(({ text }) => text)
 
+  // The phone knows the memo from another Mac; this one has yet to announce it.
+  phone.write('unheard', 'transcript.set', { text: 'too early', segments: [], userEdited: true })
   await sync()
   await write('unheard', 'typed')
+  writeSettings({ publishToContainer: true })
   storeSungTake(index, 'just heard', ['misheard'])
   for (const id of ['unheard', 'just heard']) await write(id)
   await sync()
   const gone = [undefined, '']
   expect([words('unheard'), words('just heard')]).toEqual([gone, gone])
+  expect(kept('unheard')).toEqual(['typed', 'too early'])
 
   storeSungTake(index, 'heard', ['misheard'])
   phone.write('heard elsewhere', 'transcript.set', { text: 'by phone', segments: [] })
@@ -55,7 +62,7 @@ test('words that the user clears are gone on every device, until the recording i
   for (let pass = 0; pass < 2; pass++) {
     await sync()
     expect([words('heard'), words('heard elsewhere')]).toEqual([gone, gone])
-    expect(listSavedTexts(index, 'heard elsewhere').map(({ text }) => text)).toEqual(['typed', 'a verse'])
+    expect(kept('heard elsewhere')).toEqual(['typed', 'a verse'])
   }
   storeSungTake(index, 'heard', ['heard'])
   await sync()

@@ -90,7 +90,9 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
     selfDeviceId,
     onProgress: (copied) => progress.update(copied),
   })
-  for (const { id } of ops.filter(isUsersEdit)) edits.add(id)
+  // What is told of a recording ahead of its creation has yet to be taken in.
+  const created = new Set(records.filter(({ hasCreated }) => hasCreated).map(({ sourceId }) => sourceId))
+  for (const op of ops) if (created.has(op.sourceId) && isUsersEdit(op)) edits.add(op.id)
   return { root, scan, records, editsRead: [...edits], ingest, audio, audioCopy }
 }
 
