@@ -1,5 +1,5 @@
 import { rm, writeFile } from 'node:fs/promises'
-import { join } from 'node:path'
+import { join, parse } from 'node:path'
 import { cutRange, partFilename } from '../audio/cut.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { logger } from '../diagnostics/logger.ts'
@@ -14,7 +14,7 @@ interface ShareAudio {
   ok: true
   path: string
   filename: string
-  /** A part that was cut here. */
+  /** A part that was cut here, and is told to be one. */
   ranged: boolean
   /** Encoded here. */
   compressed: boolean
@@ -44,7 +44,7 @@ async function saveUpload(folder: string, { body, filename }: ShareRequest): Pro
 
 async function cutPart(
   folder: string,
-  { filename: whole, recordingId }: ShareRequest,
+  { filename: whole, recordingId, isTrim }: ShareRequest,
   range: ShareRange,
   library: Library,
 ): Promise<PreparedShareAudio> {
@@ -53,11 +53,12 @@ async function cutPart(
   if (!recording) return refuse(404, RECORDING_NOT_FOUND)
   const audioPath = await library.resolveAudio(recording)
   if (!audioPath) return refuse(404, NO_AUDIO)
-  const filename = partFilename(whole)
-  const part = clampShareRange(range, recording.durationSeconds)
+  const filename = isTrim ? `${parse(whole).name}.m4a` : partFilename(whole)
+  // Of a trim nothing more may go out, however short it is.
+  const part = isTrim ? range : clampShareRange(range, recording.durationSeconds)
   try {
     const { path, streamCopied } = await cutRange({ audioPath, outputPath: join(folder, filename), ...part })
-    return { ok: true, path, filename, ranged: true, compressed: !streamCopied }
+    return { ok: true, path, filename, ranged: !isTrim, compressed: !streamCopied }
   } catch (error) {
     return refuse(500, errorMessage(error))
   }

@@ -11,6 +11,8 @@ export interface ShareRequest {
   recordingId: string
   /** The part to cut from the recording's own file; null when the sound was sent. */
   range: ShareRange | null
+  /** The range is what the recording's trim leaves of it, and goes by the recording's own name. */
+  isTrim: boolean
   /** The sound that was sent. */
   body: Buffer
 }
@@ -24,11 +26,14 @@ export async function readShareRequest(
     sendError(response, 400, error)
     return null
   }
-  const range = parseShareRange(query)
+  const isTrim = query.get('trim') === '1'
+  // It may leave less than anyone would frame.
+  const range = parseShareRange(query, isTrim ? 0 : undefined)
   if (range.kind === 'invalid') return refuse(range.error)
   const asked = {
     filename: sanitizeShareFilename(query.get('filename')),
     recordingId: query.get('recordingId')?.trim() ?? '',
+    isTrim,
   }
   if (range.kind === 'range') {
     // Whatever was sent along is of no use, but its sender waits until it's taken.

@@ -19,6 +19,10 @@ test.each([
   expect(parseShareRange(new URLSearchParams(query))).toEqual(asked)
 })
 
+test('a trim may leave less than anyone would frame', () => {
+  expect(parseShareRange(new URLSearchParams('startSeconds=3&endSeconds=3.5'), 0).kind).toBe('range')
+})
+
 test.each([
   [range(5, 40), 30, range(5, 30)],
   [range(40, 50), 30, range(29, 30)],

@@ -10,7 +10,10 @@ type ShareRangeRequest =
 export const SHARE_RANGE_MIN_SECONDS = 1
 
 /** The part that a query asks for. Half a range is refused: more than was chosen must never leave the app. */
-export function parseShareRange(query: URLSearchParams): ShareRangeRequest {
+export function parseShareRange(
+  query: URLSearchParams,
+  minSeconds = SHARE_RANGE_MIN_SECONDS,
+): ShareRangeRequest {
   const invalid = (error: string) => ({ kind: 'invalid', error }) as const
   const start = query.get('startSeconds')?.trim()
   const end = query.get('endSeconds')?.trim()
@@ -23,8 +26,8 @@ export function parseShareRange(query: URLSearchParams): ShareRangeRequest {
   }
   if (startSeconds < 0) return invalid('startSeconds must not be negative')
   // Without the millionth, 1.3 to 2.3 would be refused for what binary fractions lose.
-  if (endSeconds - startSeconds < SHARE_RANGE_MIN_SECONDS - 1e-6) {
-    return invalid(`A shared part must be at least ${SHARE_RANGE_MIN_SECONDS}s`)
+  if (endSeconds - startSeconds < minSeconds - 1e-6) {
+    return invalid(`A shared part must be at least ${minSeconds}s`)
   }
   return { kind: 'range', startSeconds, endSeconds }
 }

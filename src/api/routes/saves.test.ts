@@ -64,10 +64,11 @@ test('sound is saved under its title: the very file, a part of it, or what the w
     await save('audio-save', names, wav),
     await save('audio-save', { ...names, part: '1' }, wav),
     await save('audio-save', {}, wav),
+    await save('audio-save', { recordingId: 'quay', startSeconds: '7.2', endSeconds: '7.9', trim: '1' }),
   ]
   const lengths = jobs.map(async (job) => {
     if (job.state !== 'done') throw new Error(job.error)
-    return [job.filename, Math.round((await probeFileFacts(job.path)).durationSeconds ?? 0)]
+    return [job.filename, Math.round(10 * ((await probeFileFacts(job.path)).durationSeconds ?? 0)) / 10]
   })
   expect(await Promise.all(lengths)).toEqual([
     ['Over the quay.m4a', 8],
@@ -75,9 +76,11 @@ test('sound is saved under its title: the very file, a part of it, or what the w
     ['Over the quay 2.m4a', 2],
     ['Over the quay (part) 2.m4a', 2],
     ['Untitled.m4a', 2],
+    // As long as the trim left it.
+    ['Over the quay 3.m4a', 0.7],
   ])
   expect(readFileSync(join(downloads, 'Over the quay.m4a')).equals(readFileSync(own))).toBe(true)
-  expect(revealed).toHaveLength(5)
+  expect(revealed).toHaveLength(6)
   expect(namesIn(shareTempDir())).toEqual([])
 })
 

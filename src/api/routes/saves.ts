@@ -94,15 +94,16 @@ async function saveSent(call: ApiCall) {
   if (!asked) return
   await answerWithJob(call, 'audio', async (workFolder) => {
     let audioPath = join(workFolder, asked.filename)
+    let isPart = url.searchParams.get('part') === '1'
     if (asked.range) {
-      const part = await prepareShareAudio(server.library, workFolder, asked)
-      if (!part.ok) return part
-      audioPath = part.path
+      const cut = await prepareShareAudio(server.library, workFolder, asked)
+      if (!cut.ok) return cut
+      audioPath = cut.path
+      isPart = cut.ranged
     } else {
       // Encoded once, by the job: it keeps more of the sound than what is sent in messages.
       await writeFile(audioPath, asked.body)
     }
-    const isPart = asked.range !== null || url.searchParams.get('part') === '1'
     const title = await savedFileTitle(server, asked.recordingId, isPart)
     return startAudioSaveJob(
       { audioPath, title, workFolder, reveal: server.hooks.revealFile },

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { stopClock } from '../../../test/stoppedClock.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
+import { wavChunk } from '../../audio/pcmWav.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
@@ -64,6 +65,31 @@ test('a share sheet that fails is told, and nothing of the sound stays', async (
     { error: 'No window available to present the share sheet' },
   ])
   expect(staged()).toEqual([])
+})
+
+test('the window is lent the very frames that it asks for, and never all by mistake', async () => {
+  mkdirSync(WORKBENCH_HOME, { recursive: true })
+  const resolvedBackupPath = join(WORKBENCH_HOME, 'take.wav')
+  await runFfmpeg(['-y', '-f', 'lavfi', '-i', 'sine=d=2:r=48000', resolvedBackupPath])
+  const { ask } = await startTestServer({ recordings: [recordingOf('quay', { resolvedBackupPath })] })
+  const framesOf = async (query: string) => {
+    const reply = await ask(`/api/recordings/quay/frames?${query}`)
+    const bytes = wavChunk(Buffer.from(await reply.arrayBuffer()), 'data')?.length
+    return [reply.status, bytes && bytes / 4]
+  }
+  expect(await framesOf('first=50000&end=60001')).toEqual([200, 10_001])
+  for (const query of ['', 'first=0', 'first=9&end=9', 'first=-1&end=9', 'first=0&end=Infinity']) {
+    expect(await framesOf(query), query).toEqual([400, undefined])
+  }
+  expect(staged()).toEqual([])
+})
+
+test('what a trim leaves goes by the name of the whole', async () => {
+  const texts: (string | undefined)[] = []
+  const share = await startSharing({ shareHandler: async (_path, text) => void texts.push(text) })
+  const reply = await share({ recordingId: 'quay', filename: 'Quay.m4a', ...PART, trim: '1' })
+  expect(await reply.json()).toMatchObject({ filename: 'Quay.m4a' })
+  expect(texts).toEqual([expect.not.stringContaining('(part)')])
 })
 
 test.each([

@@ -1,10 +1,14 @@
 import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { cutFrames } from '../../audio/cutFrames.ts'
 import { logger } from '../../diagnostics/logger.ts'
-import { discardFolder, makeTempFolder } from '../../filesystem/tempFolder.ts'
+import { discardFolder, makeTempFolder, withTempFolder } from '../../filesystem/tempFolder.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
 import { WEB_SITE } from '../../shared/buildSettings.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
+import { SHARE_SAMPLE_RATE } from '../../shared/shareBody.ts'
 import { answerFailures } from '../answerFailures.ts'
+import { forWholeRecording, withAudio } from '../forRecording.ts'
 import { prepareShareAudio } from '../prepareShareAudio.ts'
 import { readShareRequest } from '../readShareRequest.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -50,6 +54,26 @@ async function share(call: ApiCall) {
   }
 }
 
+/** Lends the window a part of a recording to put its effects on: no more than will leave the app. */
+const sendFrames = withAudio(async ({ response, url: { searchParams: query } }, _recording, audioPath) => {
+  const frameIn = (name: string) => Number(/^\d+$/.exec(query.get(name) ?? '') ?? Number.NaN)
+  const first = frameIn('first')
+  const end = frameIn('end')
+  if (!(first < end)) return sendError(response, 400, 'first and end must be frames, one after the other')
+  const name = 'frames.wav'
+  const cut = async (folder: string) => {
+    const outputPath = join(folder, name)
+    await cutFrames({ audioPath, outputPath, sampleRate: SHARE_SAMPLE_RATE, first, end })
+    return readFile(outputPath)
+  }
+  sendShareFile(response, await withTempFolder(`${Date.now()}-`, cut, shareTempDir()), name)
+})
+
 export const shareRoutes: Route[] = [
+  {
+    method: 'GET',
+    path: '/api/recordings/:id/frames',
+    handle: answerFailures(500, forWholeRecording(sendFrames)),
+  },
   { method: 'POST', path: '/api/share', handle: answerFailures(500, share) },
 ]

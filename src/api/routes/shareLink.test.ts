@@ -171,6 +171,10 @@ test('a part is cut from the recording itself, and listed with its listens until
   expect(await links()).toEqual([newest])
   expect(await revoke(token)).toEqual({ status: 200, body: { ok: true } })
   expect(await revoke(token.slice(1))).toEqual({ status: 400, body: { error: 'token is required' } })
+
+  const { body: ofTrimmed } = await share(`lifetime=24h&${part}&trim=1`)
+  expect((await lookAtPrivateLink(ofTrimmed.link)).header?.title).toBe('Over the quay 🎸')
+  expect((await links())[0]).not.toHaveProperty('range')
 })
 
 test('while the control plane is away, links are neither made nor forgotten, and the user is told', async () => {

@@ -17,12 +17,20 @@ import type { ApiCall, Route } from '../route.ts'
 import { titleToShare } from '../titleToShare.ts'
 
 /** The link works whether or not this Mac can note it. */
-function noteLink({ recordingId, range }: ShareRequest, created: CreatedPrivateLink) {
+function noteLink({ recordingId, range, isTrim }: ShareRequest, created: CreatedPrivateLink) {
   if (!recordingId) return
   const { link, token, lifetime, expiresAt } = created
   const createdAt = new Date().toISOString()
   try {
-    addPrivateLink({ token, link, recordingId, lifetime, createdAt, expiresAt, ...(range && { range }) })
+    addPrivateLink({
+      token,
+      link,
+      recordingId,
+      lifetime,
+      createdAt,
+      expiresAt,
+      ...(range && !isTrim && { range }),
+    })
   } catch (error) {
     logger.warn('share.link_not_listed', { message: errorMessage(error) })
   }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildEffectChain } from '../../data/effects/effectChain.ts'
 import { type EffectSettings, FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
-import { renderWithEffects } from './offlineRender.ts'
+import { renderWithEffects, type Sound } from './offlineRender.ts'
 
 const RATE = 48_000
 
@@ -13,13 +13,25 @@ function swelling(seconds: number, loudest = 0.5) {
     (_, at) => loudest * Math.sin(at / 20) * Math.cos(at / RATE),
   )
   file.copyToChannel(samples, 0)
-  return { file, first: 0, frames: file.length }
+  return file
 }
 
-async function render(sound: ReturnType<typeof swelling>, settings: Partial<EffectSettings>) {
-  const pieces = await renderWithEffects(sound, { ...FLAT_EFFECTS, ...settings })
-  return pieces.map(({ file, first, frames }) => file.getChannelData(0).subarray(first, first + frames))
-}
+/** All of a file, as the server gives it out. */
+const soundIn = (file: AudioBuffer): Sound => ({
+  first: 0,
+  end: Number.POSITIVE_INFINITY,
+  read: async (first, end) => {
+    const samples = file.getChannelData(0).slice(first, end)
+    const part = new AudioBuffer({ length: samples.length, numberOfChannels: 1, sampleRate: RATE })
+    part.copyToChannel(samples, 0)
+    return part
+  },
+})
+
+const render = (file: AudioBuffer, settings: Partial<EffectSettings>) =>
+  renderWithEffects(soundIn(file), { ...FLAT_EFFECTS, ...settings }, async ({ file, first, frames }) =>
+    file.getChannelData(0).subarray(first, first + frames),
+  )
 
 const lengthOf = (pieces: readonly Float32Array[]) => pieces.reduce((sum, { length }) => sum + length, 0)
 const peakOf = (pieces: readonly Float32Array[]) =>
@@ -40,7 +52,7 @@ test('a long track sounds as if one thread had worked on it from beginning to en
   expect(pieces.length).toBeGreaterThan(1)
 
   const context = new OfflineAudioContext(1, lengthOf(pieces), RATE)
-  const source = new AudioBufferSourceNode(context, { buffer: sound.file })
+  const source = new AudioBufferSourceNode(context, { buffer: sound })
   buildEffectChain(source, settings).master.connect(context.destination)
   source.start()
   const whole = (await context.startRendering()).getChannelData(0)

@@ -36,13 +36,13 @@ export function shareTargetOf(recording: UiRecording, clip: TrimWindow | null = 
   }
 }
 
+/** Longer than any recording. */
+const A_DAY_SECONDS = 24 * 3600
+
 /** What may leave the app of a file; null for all of it. */
-export const partOf = (
-  { startSeconds, endSeconds, durationSeconds }: ShareTarget,
-  fileSeconds = durationSeconds,
-) =>
+export const partOf = ({ startSeconds, endSeconds, durationSeconds }: ShareTarget) =>
   hasActiveTrim(startSeconds, endSeconds)
-    ? resolveTrimWindow(durationSeconds || fileSeconds, startSeconds, endSeconds)
+    ? resolveTrimWindow(durationSeconds || A_DAY_SECONDS, startSeconds, endSeconds)
     : null
 
 export const secondsOf = ({ durationSeconds, startSeconds, endSeconds }: ShareTarget) =>

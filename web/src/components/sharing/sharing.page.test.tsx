@@ -8,7 +8,7 @@ import { makePrivateLink, privateLinkMaking } from './privateLinks.ts'
 import { shareState, shareToOther } from './share.ts'
 import { type ShareTarget, shareTargetOf } from './shareTarget.ts'
 import { dismissVideoSave, startAudioSave, startVideoSave, videoSaveState } from './videoSave.ts'
-import { encodeWav } from './wav.ts'
+import { encodeWav, samplesOf } from './wav.ts'
 
 const RATE = 48_000
 const SECONDS = 12
@@ -16,7 +16,7 @@ const KEPT = { startSeconds: 4, endSeconds: 7 }
 const SOFT = 0.1
 
 /** A tone that is soft where it's kept, and loud where it's cut away. */
-function file() {
+function heard() {
   const sound = new AudioBuffer({ length: SECONDS * RATE, numberOfChannels: 1, sampleRate: RATE })
   const isKept = (seconds: number) => seconds >= KEPT.startSeconds && seconds < KEPT.endSeconds
   const samples = Float32Array.from(
@@ -24,8 +24,11 @@ function file() {
     (_, at) => (isKept(at / RATE) ? SOFT : 0.9) * Math.sin(at / 8),
   )
   sound.copyToChannel(samples, 0)
-  return encodeWav([{ file: sound, first: 0, frames: sound.length }], sound)
+  return sound
 }
+
+const wavOf = async (file: AudioBuffer, first = 0, end = file.length) =>
+  encodeWav([await samplesOf({ file, first, frames: end - first })])
 
 const trimmed = shareTargetOf(
   recording('A', { durationSeconds: SECONDS, trimStartSeconds: 4, trimEndSeconds: 7 }),
@@ -48,21 +51,30 @@ interface Sent {
 }
 
 /** A server that keeps what it's sent, and refuses it where a test says so. */
-async function keepWhatIsSent({ refuses = false, hasFile = true } = {}) {
+async function keepWhatIsSent({ refuses = false, hasFile = true, file = heard() } = {}) {
   const sent: Sent[] = []
-  const audio = await file()
-  vi.stubGlobal('fetch', async (url: string, { method, body }: RequestInit = {}) => {
+  const audio = await wavOf(file)
+  const answer = vi.fn(async (url: string, { method, body }: RequestInit = {}) => {
     const { pathname, searchParams } = new URL(url, location.href)
     if (pathname.endsWith('/audio'))
       return new Response(hasFile ? audio : null, { status: hasFile ? 200 : 404 })
+    if (pathname.endsWith('/frames')) {
+      const asked = ['first', 'end'].map((name) => Number(searchParams.get(name)))
+      return new Response(await wavOf(file, ...asked))
+    }
     if (pathname.endsWith('/status')) return Response.json({ state: 'done', filename: 'A.mp4' })
     if (pathname.endsWith('/recording-effects')) return Response.json({ effects: {} })
     if (method === 'POST') sent.push({ query: searchParams, body: (body as Blob | null) ?? new Blob() })
     if (refuses) return Response.json({ error: 'No space left' }, { status: 500 })
     return Response.json({ jobId: '1', link: 'https://l.example/l/1#k', lifetime: 'unlimited', copied: true })
   })
+  vi.stubGlobal('fetch', answer)
   return sent
 }
+
+/** Which parts of the recording the window has read. */
+const framesRead = () =>
+  vi.mocked(fetch).mock.calls.flatMap(([url]) => String(url).match(/(?<=\/A\/frames\?).*/) ?? [])
 
 const ROADS: Record<string, (target: ShareTarget) => Promise<void>> = {
   'a video': startVideoSave,
@@ -104,6 +116,7 @@ test.each(cases)(
       return
     }
     expect(query.has('startSeconds')).toBe(false)
+    expect(framesRead()).toEqual([`first=${4 * RATE}&end=${7 * RATE}`])
     const sound = await decode.call(new OfflineAudioContext(1, 1, RATE), await body.arrayBuffer())
     expect(sound.duration).toBe(3)
     const loudest = sound.getChannelData(0).reduce((peak, sample) => Math.max(peak, sample), 0)
@@ -132,6 +145,7 @@ test('a part that the server can’t cut is told of, and nothing else is handed 
 })
 
 test('where the share sheet fails, the track is downloaded as it’s heard', async () => {
+  recordingEffects.set(['A'], { ...FLAT_EFFECTS, masterDb: 6 })
   const download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(() => {})
   const sent = await keepWhatIsSent({ refuses: true })
   if (trimmed) await shareToOther(trimmed)
@@ -139,6 +153,30 @@ test('where the share sheet fails, the track is downloaded as it’s heard', asy
   expect(download.mock.instances.map((link) => (link as HTMLAnchorElement).download)).toEqual([
     'Night drive.wav',
   ])
+})
+
+test('a trimmed track without effects is cut by the server, and nobody is told that it’s a part', async () => {
+  const sent = await keepWhatIsSent()
+  for (const target of [trimmed, clip]) if (target) await startAudioSave(target)
+  const asked = 'filename=Night+drive.m4a&recordingId=A'
+  const part = 'startSeconds=4&endSeconds=7'
+  expect(sent.map(({ query, body }) => [String(query), body.size])).toEqual([
+    [`${asked}&trim=1&${part}`, 0],
+    [`${asked}&${part}`, 0],
+  ])
+})
+
+test.each([
+  ['40 minutes', 1, 2400, []],
+  ['20 minutes in stereo', 2, 1200, ['first=0&end=48000']],
+])('with its effects a track of %s is refused unread', async (_, numberOfChannels, durationSeconds, read) => {
+  recordingEffects.set(['A'], { ...FLAT_EFFECTS, masterDb: 6 })
+  const file = new AudioBuffer({ length: 2 * RATE, numberOfChannels, sampleRate: RATE })
+  const sent = await keepWhatIsSent({ file })
+  const long = shareTargetOf(recording('A', { durationSeconds }))
+  if (long) await startAudioSave(long)
+  expect(videoSaveState()).toMatchObject({ state: 'failed', error: /too long to be sent/ })
+  expect([sent, framesRead()]).toEqual([[], read])
 })
 
 test('a track as it was made is saved as the file it is; one without words for its title has a name too', async () => {

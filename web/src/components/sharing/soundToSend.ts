@@ -1,11 +1,11 @@
 import { safeFileStem } from '#shared/fileStem.ts'
-import { SHARE_BODY_MAX_BYTES } from '#shared/shareBody.ts'
+import { SHARE_BODY_MAX_BYTES, SHARE_SAMPLE_RATE } from '#shared/shareBody.ts'
 import type { TrimWindow } from '#shared/trimWindow.ts'
-import { request } from '../../data/api/requests.ts'
+import { request, withStatus } from '../../data/api/requests.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
-import { decodeTarget, fetchRecordingAudio, renderWithEffects, SAMPLE_RATE } from './offlineRender.ts'
+import { renderWithEffects, type Sound, soundOf } from './offlineRender.ts'
 import { partOf, type ShareTarget, secondsOf } from './shareTarget.ts'
-import { encodeWav, wavBytes } from './wav.ts'
+import { encodeWav, SAMPLE_BYTES, samplesOf, WAV_HEADER_BYTES } from './wav.ts'
 
 /** What the window sends to the server of a track that is handed on. */
 export interface SoundToSend {
@@ -21,6 +21,13 @@ const EXTENSIONS: Record<string, string> = { 'audio/wav': 'wav', 'audio/mpeg': '
 
 function sound({ title }: ShareTarget, body: Blob, cut: TrimWindow | null = null): SoundToSend {
   return { body, filename: `${safeFileStem(title)}.${EXTENSIONS[body.type] ?? 'm4a'}`, cut }
+}
+
+/** The recording's audio as the server sends it to a player. */
+async function fetchRecordingAudio({ audioPath }: ShareTarget, failed = 'Failed to fetch audio') {
+  const reply = await request(audioPath)
+  if (!reply.ok) throw new Error(withStatus(failed, reply))
+  return reply.blob()
 }
 
 /** The recording's own sound. Only of a track without a trim the whole file is ever sent. */
@@ -41,30 +48,30 @@ class TooLongError extends Error {
   }
 }
 
-/** Decodes what is sent as a WAV. What can't fit, with one channel of 16 bits already, isn't even tried. */
-async function decodeFitting(target: ShareTarget) {
-  if (secondsOf(target) * SAMPLE_RATE * 2 > SHARE_BODY_MAX_BYTES) throw new TooLongError()
-  const heard = await decodeTarget(target)
-  if (wavBytes(heard) > SHARE_BODY_MAX_BYTES) throw new TooLongError()
-  return heard
+const ROOM_BYTES = SHARE_BODY_MAX_BYTES - WAV_HEADER_BYTES
+
+/** What can't fit isn't even read, but for the moment that tells how many channels it has, where that decides it. */
+async function refuseTooLong(target: ShareTarget, { first, read }: Sound) {
+  const channelBytes = secondsOf(target) * SHARE_SAMPLE_RATE * SAMPLE_BYTES
+  if (channelBytes > ROOM_BYTES) throw new TooLongError()
+  if (2 * channelBytes <= ROOM_BYTES) return
+  const { numberOfChannels } = await read(first, first + SHARE_SAMPLE_RATE)
+  if (numberOfChannels * channelBytes > ROOM_BYTES) throw new TooLongError()
 }
 
 async function soundWithEffects(target: ShareTarget) {
   const settings = recordingEffects.get(target.recordingId)
-  const heard = await decodeFitting(target)
-  return sound(target, await encodeWav(await renderWithEffects(heard, settings), heard.file))
-}
-
-async function soundWithoutEffects(target: ShareTarget, failed?: string) {
-  if (partOf(target) && !target.isClip) {
-    try {
-      const heard = await decodeFitting(target)
-      return sound(target, await encodeWav([heard], heard.file))
-    } catch {
-      // The server can still cut it, though it then calls it a part.
-    }
-  }
-  return ownSound(target, failed)
+  const heard = soundOf(target)
+  await refuseTooLong(target, heard)
+  let bytes = 0
+  const samples = await renderWithEffects(heard, settings, async (piece) => {
+    const made = await samplesOf(piece)
+    bytes += made.bytes.size
+    // Also where nobody knew how long it is.
+    if (bytes > ROOM_BYTES) throw new TooLongError()
+    return made
+  })
+  return sound(target, encodeWav(samples))
 }
 
 interface Sending {
@@ -85,16 +92,18 @@ export async function soundToSend(target: ShareTarget, { failed, onEffectsLost }
       onEffectsLost?.(error)
     }
   }
-  return soundWithoutEffects(target, failed)
+  return ownSound(target, failed)
 }
 
 export function sendSound(
   path: string,
-  { recordingId }: ShareTarget,
+  { recordingId, isClip }: ShareTarget,
   { body, filename, cut }: SoundToSend,
   options: Record<string, string> = {},
 ) {
-  const query = new URLSearchParams({ filename, recordingId, ...options })
+  // A trimmed track is the whole of it to whoever gets it.
+  const isTrim = cut !== null && !isClip
+  const query = new URLSearchParams({ filename, recordingId, ...(isTrim && { trim: '1' }), ...options })
   for (const [name, seconds] of Object.entries(cut ?? {})) query.set(name, String(seconds))
   return request(`${path}?${query}`, { method: 'POST', body })
 }

@@ -1,37 +1,38 @@
+import { SHARE_SAMPLE_RATE } from '#shared/shareBody.ts'
 import { sleep } from '../../lib/sleep.ts'
 
-const HEADER_BYTES = 44
-const SAMPLE_BYTES = 2
+export const WAV_HEADER_BYTES = 44
+export const SAMPLE_BYTES = 2
 /** Written in one go, which takes some milliseconds. */
 const FRAMES_AT_ONCE = 2 ** 18
 
-/** So many frames of a decoded file, from one on. */
+/** So many frames of a sound, from one on. */
 export interface Excerpt {
   file: AudioBuffer
   first: number
   frames: number
 }
 
-type SoundFormat = Pick<AudioBuffer, 'numberOfChannels' | 'sampleRate'>
+/** Samples as they stand in a WAV. */
+export interface Samples {
+  channels: number
+  bytes: Blob
+}
 
-const soundBytes = ({ file, frames }: Excerpt) => frames * file.numberOfChannels * SAMPLE_BYTES
-
-export const wavBytes = (excerpt: Excerpt) => HEADER_BYTES + soundBytes(excerpt)
-
-function header({ numberOfChannels, sampleRate }: SoundFormat, bytes: number) {
-  const frameBytes = numberOfChannels * SAMPLE_BYTES
-  const view = new DataView(new ArrayBuffer(HEADER_BYTES))
+function header(channels: number, bytes: number) {
+  const frameBytes = channels * SAMPLE_BYTES
+  const view = new DataView(new ArrayBuffer(WAV_HEADER_BYTES))
   const write = (at: number, text: string) => {
     for (const [index, letter] of [...text].entries()) view.setUint8(at + index, letter.charCodeAt(0))
   }
   write(0, 'RIFF')
-  view.setUint32(4, HEADER_BYTES - 8 + bytes, true)
+  view.setUint32(4, WAV_HEADER_BYTES - 8 + bytes, true)
   write(8, 'WAVEfmt ')
   view.setUint32(16, 16, true)
   view.setUint16(20, 1, true)
-  view.setUint16(22, numberOfChannels, true)
-  view.setUint32(24, sampleRate, true)
-  view.setUint32(28, sampleRate * frameBytes, true)
+  view.setUint16(22, channels, true)
+  view.setUint32(24, SHARE_SAMPLE_RATE, true)
+  view.setUint32(28, SHARE_SAMPLE_RATE * frameBytes, true)
   view.setUint16(32, frameBytes, true)
   view.setUint16(34, 8 * SAMPLE_BYTES, true)
   write(36, 'data')
@@ -50,24 +51,23 @@ function samplesBetween(channels: readonly Float32Array[], from: number, to: num
   return samples
 }
 
-/**
- * One file of excerpts that follow each other. With 16 bits: in floats a take of twenty minutes would be more than the server
- * takes.
- */
-export async function encodeWav(excerpts: readonly Excerpt[], format: SoundFormat) {
-  const bytes = excerpts.reduce((sum, excerpt) => sum + soundBytes(excerpt), 0)
-  const parts: BlobPart[] = [header(format, bytes)]
-  for (const { file, first, frames } of excerpts) {
-    const end = first + frames
-    const channels = Array.from({ length: file.numberOfChannels }, (_, channel) =>
-      file.getChannelData(channel),
-    )
-    for (let from = first; from < end; from += FRAMES_AT_ONCE) {
-      // A blob each: the browser would take seconds to copy all samples at the end.
-      parts.push(new Blob([samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end))]))
-      // The window goes on meanwhile.
-      await sleep(0)
-    }
+/** With 16 bits: in floats a take of twenty minutes would be more than the server takes. */
+export async function samplesOf({ file, first, frames }: Excerpt): Promise<Samples> {
+  const end = first + frames
+  const channels = Array.from({ length: file.numberOfChannels }, (_, channel) => file.getChannelData(channel))
+  const parts: Blob[] = []
+  for (let from = first; from < end; from += FRAMES_AT_ONCE) {
+    // A blob each: the browser would take seconds to copy all samples at the end.
+    parts.push(new Blob([samplesBetween(channels, from, Math.min(from + FRAMES_AT_ONCE, end))]))
+    // The window goes on meanwhile.
+    await sleep(0)
   }
-  return new Blob(parts, { type: 'audio/wav' })
+  return { channels: channels.length, bytes: new Blob(parts) }
+}
+
+/** One file of samples that follow each other. */
+export function encodeWav(pieces: readonly Samples[]) {
+  const bytes = pieces.map((piece) => piece.bytes)
+  const size = bytes.reduce((sum, blob) => sum + blob.size, 0)
+  return new Blob([header(pieces[0]?.channels ?? 1, size), ...bytes], { type: 'audio/wav' })
 }
