@@ -170,7 +170,7 @@ test('a memo that iCloud has brought only half of gets its words once it is whol
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 1, ids: ['a'] })
 })
 
-test('a take that is encoded while it is listened to is taken up again in the same pass', async () => {
+test('a take that is encoded while it is listened to has not failed, and is taken up again in the same pass', async () => {
   await makeMemos(['a'], ['a'])
   const take = join(WORKBENCH_TAKES_DIR, 'take-0a')
   mkdirSync(WORKBENCH_TAKES_DIR, { recursive: true })
@@ -181,7 +181,7 @@ test('a take that is encoded while it is listened to is taken up again in the sa
   vi.stubEnv('FFMPEG_PATH', makeCommand(folder, 'ffmpeg', `${encode}; exec '${ffmpegBin()}' "$@"`))
   const { failed, ids } = await processPendingWithGrouping()
   vi.unstubAllEnvs()
-  expect({ failed, ids }).toEqual({ failed: 1, ids: ['a', 'take:0a', 'take:0a'] })
+  expect({ failed, ids }).toEqual({ failed: 0, ids: ['a', 'take:0a'] })
   expect(withIndex((index) => getTranscript(index, 'take:0a')?.text)).toBe(HEARD)
 })
 

@@ -62,16 +62,22 @@ function honourRequest(take: VoiceMemoRecord, withIndex: WithIndex) {
   }
 }
 
-async function processTake(take: VoiceMemoRecord, withIndex: WithIndex) {
+/** `moved` is no failure: the recording's file was put somewhere else meanwhile, and is worked on there. */
+async function processTake(take: VoiceMemoRecord, source: VoiceMemoSource, withIndex: WithIndex) {
   logger.info('watch.process.start', logged(take))
   setProcessingNow(take.sourceId)
   try {
     await noteWhileInHand(take.sourceId, () => processRecordingRecord(take, {}, withIndex))
     logger.info('watch.process.ok', logged(take))
-    return true
+    return 'processed'
   } catch (error) {
+    const pathNow = await source.resolveAudio(take)
+    if (pathNow !== null && pathNow !== take.resolvedBackupPath) {
+      logger.info('watch.process.moved', logged(take))
+      return 'moved'
+    }
     logger.error('watch.process.failed', { ...logged(take), message: errorMessage(error) })
-    return false
+    return 'failed'
   } finally {
     setProcessingNow(null)
   }
@@ -137,10 +143,12 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
     const resolvedBackupPath = await source.resolveAudio(take)
     const isSecondTry = !isRequested && resolvedBackupPath !== null && progress.secondTries.includes(sourceId)
     if (resolvedBackupPath) {
-      const isDone = await processTake({ ...take, resolvedBackupPath }, withIndex)
-      result[isDone ? 'processed' : 'failed']++
-      result.ids.push(sourceId)
-      if (isDone) honourRequest(take, withIndex)
+      const outcome = await processTake({ ...take, resolvedBackupPath }, source, withIndex)
+      if (outcome !== 'moved') {
+        result[outcome]++
+        result.ids.push(sourceId)
+      }
+      if (outcome === 'processed') honourRequest(take, withIndex)
     }
     // A take is encoded at the start after a quit, and its samples go under the hands of whoever listens to it.
     const hasMoved = resolvedBackupPath !== null && (await source.resolveAudio(take)) !== resolvedBackupPath
