@@ -261,7 +261,7 @@ export class LibraryStore {
     this.#undoing = label
     this.#tell()
     try {
-      const more = await this.#edits.send(run).finally(() => {
+      const more = await run().finally(() => {
         this.#undoing = null
       })
       this.#showUndone(label + more)

@@ -4,6 +4,7 @@ import type { ImportCandidatesReply } from '#shared/notesImport.ts'
 import { fetchImportCandidates, importStep, undoImportBatch } from '../../data/api/notesImport.ts'
 import { watched } from '../../lib/watched.ts'
 import { useLibrary } from '../../state/library.tsx'
+import type { LibraryContextValue } from '../../state/libraryStore.ts'
 import { importDoneLine, keptWords, type SkipReason, skippedLine } from './notesImport.ts'
 import { readBatchChanges } from './readBatchChanges.ts'
 
@@ -42,17 +43,18 @@ const tell = (message: Message | null) => show({ message })
 const sentence = (text: string) => (/[.!?…]$/.test(text) ? text : `${text}.`)
 
 /** Where everything has changed, the import stays one that Settings can take back with the changes. */
-async function undoUnchanged(batchId: string) {
+async function undoUnchanged(batchId: string, { editsSaved, sendEdit }: LibraryContextValue) {
+  await editsSaved()
+  // No edit waits for this: Notes is read for it, which may take seconds.
   const { unchanged, changed } = await readBatchChanges(batchId)
-  const isOver = unchanged.length === 0
-  return keptWords(
-    isOver ? { removed: [], kept: changed.map(({ sourceId }) => sourceId) } : await undoImportBatch(batchId),
-  )
+  const kept = changed.map(({ sourceId }) => sourceId)
+  return keptWords(unchanged.length ? await sendEdit(() => undoImportBatch(batchId)) : { removed: [], kept })
 }
 
 /** Finds lyrics in Notes and makes tracks of them, so many at a time. */
 export function useNotesImport() {
-  const { refresh, editsSaved, pushUndoEntry } = useLibrary()
+  const library = useLibrary()
+  const { refresh, editsSaved, pushUndoEntry } = library
   const { review, progress, message } = useSyncExternalStore(notesImport.subscribe, notesImport.get)
   const [isFinding, setFinding] = useState(false)
   useEffect(
@@ -121,7 +123,7 @@ export function useNotesImport() {
       pushUndoEntry({
         label: 'Import',
         inverse: [],
-        run: () => undoUnchanged(batch),
+        run: () => undoUnchanged(batch, library),
       })
     }
     const outcome = done > 0 ? importDoneLine(done, total, { stopped }) : null
