@@ -1,4 +1,5 @@
 import type { WritableIndex } from '../database/access.ts'
+import { changeByIds } from '../database/chunks.ts'
 import { addMissingColumns } from '../database/columns.ts'
 import { CLEARED_TRANSCRIPT_BACKEND } from '../shared/opBuilders.ts'
 
@@ -67,30 +68,45 @@ export function setExportedNote(index: WritableIndex, sourceId: string, note: Ex
     .run({ sourceId, ...note })
 }
 
+/** Takes over what another index knows of these notes. Each has one track, which may be another by now. */
+export function bringExportedNotes(
+  index: WritableIndex,
+  notes: readonly (ExportedNote & { sourceId: string })[],
+) {
+  if (!notes.length) return
+  prepareTable(index)
+  const ids = notes.map(({ noteId }) => noteId)
+  changeByIds(index, 'DELETE FROM lyric_note_exports WHERE note_id IN ($ids)', ids)
+  for (const note of notes) setExportedNote(index, note.sourceId, note)
+}
+
 /**
  * Hands the note of a track that is gone to the recording made on it, or to a new one with the same words: the song would
  * stand in Notes twice. One with sound stays: it may be the last there is of it.
  */
 export function inheritExportedNote(
   index: WritableIndex,
-  { sourceId, madeOn, lyricsHash }: { sourceId: string; madeOn: string; lyricsHash: string },
+  heir: { sourceId: string; madeOn: string; wordsHash: string; lyricsHash: string },
   ids: ReadonlySet<string>,
 ) {
   prepareTable(index)
   const left = index
-    .prepare<[string, string], ExportedNote & { sourceId: string }>(
-      `${SELECT_NOTES} WHERE source_id = ? OR (lyrics_hash = ? AND sound_name = '' AND source_id NOT IN (
-         SELECT source_id FROM transcripts
-         WHERE source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')
-         UNION SELECT 'note:' || note_id FROM apple_notes
-       ))`,
+    .prepare<[typeof heir], ExportedNote & { sourceId: string }>(
+      // An earlier version didn't tell the lyrics from the rest of a note.
+      `${SELECT_NOTES} WHERE source_id = @madeOn OR (
+         (lyrics_hash = @lyricsHash OR words_hash = @wordsHash) AND sound_name = '' AND source_id NOT IN (
+           SELECT source_id FROM transcripts
+           WHERE source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')
+           UNION SELECT 'note:' || note_id FROM apple_notes
+         )
+       )`,
     )
-    .all(madeOn, lyricsHash)
+    .all(heir)
     .find(({ noteId }) => ids.has(noteId))
   if (!left) return null
   index
     .prepare('UPDATE lyric_note_exports SET source_id = ? WHERE source_id = ?')
-    .run(sourceId, left.sourceId)
+    .run(heir.sourceId, left.sourceId)
   return left
 }
 

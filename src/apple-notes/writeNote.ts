@@ -114,8 +114,8 @@ async function findNote(
     const unknown = { contentHash: '', wordsHash: null, lyricsHash: null, soundName: '', exportedAt: '' }
     return { noteId: adoptNoteId, ...unknown }
   }
-  const heir = { sourceId, madeOn, lyricsHash: lyricsHashOf(html) }
-  return withIndex((index) => inheritExportedNote(index, heir, ids))
+  const hashes = { wordsHash: wordsHash(htmlToPlainText(html)), lyricsHash: lyricsHashOf(html) }
+  return withIndex((index) => inheritExportedNote(index, { sourceId, madeOn, ...hashes }, ids))
 }
 
 /**

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
-import { listExportedNotes, setExportedNote } from '../apple-notes/exportedNotes.ts'
+import { bringExportedNotes, listExportedNotes } from '../apple-notes/exportedNotes.ts'
 import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
 import { readAgreed, readLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
@@ -45,11 +45,7 @@ function keepExportedNotes(withNextIndex: WithIndex) {
   if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return
   try {
     const notes = withIndex(listExportedNotes)
-    withNextIndex((index) =>
-      withTransaction(index, () => {
-        for (const note of notes) setExportedNote(index, note.sourceId, note)
-      }),
-    )
+    withNextIndex((index) => withTransaction(index, () => bringExportedNotes(index, notes)))
   } catch (error) {
     // A damaged library is why many restore.
     logger.warn('snapshot.exported_notes_unread', { message: errorMessage(error) })

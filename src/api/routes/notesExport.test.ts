@@ -349,6 +349,30 @@ test.each(['undone', 'lost in a restore'])(
   },
 )
 
+test('a track that a restore brings back gets a note of its own again, since another took over the one it had', async () => {
+  const { send, index, held, exportAll } = await startSung(useNotes(OWN_ALONE), [])
+  writeSettings({ appleNotesSyncEnabled: true })
+  await send('POST', '/api/apple-notes/sync')
+  const importOwn = async () =>
+    (await send('POST', '/api/notes-import/import', { noteIds: ['own'] })).body as ImportResult
+  const { batchId } = await importOwn()
+  await exportAll()
+  // As an earlier version left it.
+  index.exec('UPDATE lyric_note_exports SET lyrics_hash = NULL')
+  index.close()
+  const { body } = await send('POST', '/api/snapshots')
+  await send('POST', `/api/notes-import/batches/${batchId}/undo`)
+  const { imported } = await importOwn()
+  expect(await exportAll()).toMatchObject({ unchanged: 1 })
+  const segments = [{ t: 0, text: 'High tide' }]
+  await send('PUT', `/api/recordings/${imported[0]}/transcript`, { segments })
+  await exportAll()
+  await send('POST', `/api/snapshots/${(body as { snapshot: SnapshotSummary }).snapshot.id}/restore`)
+  expect(await exportAll()).toMatchObject({ created: 1, unchanged: 1 })
+  const words = held().map((note) => /(Low|High) tide/.exec(note.body)?.[0])
+  expect(words.sort()).toEqual(['High tide', 'Low tide'])
+})
+
 test.each(['with all lyrics', 'by itself'])(
   'a recording made on a typed track has the note of that track when it is sent %s',
   async (how) => {
