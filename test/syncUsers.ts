@@ -3,9 +3,9 @@ import { pick, type Random } from '../scripts/sample-library/random.ts'
 import { getRecordingLabelsByIds } from '../src/database/labels.ts'
 import { upsertTranscript } from '../src/database/machineTranscripts.ts'
 import { listOutboxOps } from '../src/database/outbox.ts'
-import { upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
+import { getTitleSuggestion, upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
 import { getTranscript } from '../src/database/transcripts.ts'
-import { isPhoneId } from '../src/shared/sourceIds.ts'
+import { isNewRecordingId, isPhoneId } from '../src/shared/sourceIds.ts'
 import type { startTestServer } from './apiServer.ts'
 import type { Phone } from './phone.ts'
 
@@ -46,6 +46,12 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
 
   const acts: Act[] = [
     (id) => type(`${id}/title`, (title) => ({ title })),
+    (id) => {
+      // What another device has called its own comes back only with the next pass.
+      if (isPhoneId(id) || isNewRecordingId(id)) return undefined
+      const title = getTitleSuggestion(index, id)?.suggestedTitle
+      return send('POST', `/api/recordings/${id}/title/reset`, { title })
+    },
     (id) => type('labels', (note) => ({ items: [{ id, note }] })),
     (id) => type('labels', (tag) => retagged(id, (tags) => [...tags, tag])),
     async (id) => {
