@@ -5,6 +5,7 @@ import { upsertTranscript } from '../src/database/machineTranscripts.ts'
 import { listOutboxOps } from '../src/database/outbox.ts'
 import { getTitleSuggestion, upsertTitleSuggestion } from '../src/database/titleSuggestions.ts'
 import { getTranscript } from '../src/database/transcripts.ts'
+import type { ApiTranscript } from '../src/shared/apiRecording.ts'
 import { isNewRecordingId, isPhoneId } from '../src/shared/sourceIds.ts'
 import type { startTestServer } from './apiServer.ts'
 import type { Phone } from './phone.ts'
@@ -25,8 +26,8 @@ interface Mac {
 
 /** What a user does in the Mac's window, as far as it concerns the phone. */
 export function macsUser({ send, index }: Mac, random: Random, newText: NewText) {
-  /** What the others must be told, each text once. */
-  const told = new Set<string>()
+  /** What the others must be told, each text once, and again when it's back. */
+  const told: string[] = []
   /** The words that the user typed into the phone's recordings: they stay on the Mac. */
   const keptHere = new Map<string, string>()
 
@@ -34,7 +35,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     const text = newText('typed')
     const { status } = await send('PUT', `/api/recordings/${path}`, bodyWith(text))
     if (status !== 200) return null
-    if (travels) told.add(text)
+    if (travels) told.push(text)
     return text
   }
   const label = (body: unknown) => send('PUT', '/api/recordings/labels', body)
@@ -69,7 +70,19 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
       )
       await send('PUT', `/api/recordings/${id}/transcript`, { segments: [] })
       // Nobody hears of words that came and went.
-      for (const { payload } of owed) told.delete(String(payload.text))
+      for (const { payload } of owed) {
+        const place = told.indexOf(String(payload.text))
+        if (place >= 0) told.splice(place, 1)
+      }
+    },
+    async (id) => {
+      const path = `${id}/transcript`
+      const edit = await type(path, (text) => ({ segments: [{ t: 0, text }], edit: text }), !isPhoneId(id))
+      if (edit === null) return
+      const { status, body } = await send('POST', `/api/recordings/${path}/reset`, { edit })
+      const { transcript } = body as { transcript?: ApiTranscript }
+      if (transcript?.userEdited && !isPhoneId(id)) told.push(transcript.text)
+      if (status !== 200 && isPhoneId(id)) keptHere.set(id, edit)
     },
     async (id) => {
       await send('POST', `/api/recordings/${id}/transcript/reset`)

@@ -72,6 +72,7 @@ function newServerState({
     startOvers: 0,
     replacedBy: null,
     changesInHand: new Map(),
+    wordsEdits: new Map(),
     restorePauseTimeoutMs,
     editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(

@@ -5,6 +5,7 @@ import type { StartupVerdict } from '../shared/startup.ts'
 import type { TakeRecorder } from '../takes/recorder.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
 import type { Route } from './route.ts'
+import type { WordsEdit } from './undoWords.ts'
 
 /** Where a trial has the words edited, and what is typed of them kept, instead of in the usual places. */
 export interface EditedWordPaths {
@@ -26,6 +27,8 @@ export interface ServerState {
   replacedBy: 'restore' | 'start over' | null
   /** The changes that are being worked on because somebody asked for them. */
   readonly changesInHand: Map<IncomingMessage, Route>
+  /** What users did to the words of recordings lately, by the id that their window gave each edit. */
+  readonly wordsEdits: Map<string, WordsEdit>
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
   readonly editedWords: EditedWordPaths

@@ -2,11 +2,12 @@ import { isDeepStrictEqual } from 'node:util'
 import { CLEARED_TRANSCRIPT_BACKEND, transcriptRevertOp } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
-import type { WritableIndex } from './access.ts'
+import type { ReadableIndex, WritableIndex } from './access.ts'
 import { dropOutboxOps, enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 import {
   getTranscript,
+  getTranscriptsByIds,
   isUserWrittenTranscript,
   publishTranscript,
   RELEASED_TRANSCRIPT_BACKEND,
@@ -132,6 +133,30 @@ export const withdrawTranscript = (index: WritableIndex, sourceId: string) =>
     const cleared = writtenFromNothing(sourceId, [], CLEARED_TRANSCRIPT_BACKEND)
     storeTranscript(index, cleared)
     publishTranscript(index, cleared)
+  })
+
+/** All that there is of a recording's words, for an undo of what the user does to them next. */
+export const readWordsBefore = (index: ReadableIndex, sourceId: string) => ({
+  // Also the empty ones of words that were cleared before.
+  transcript: getTranscriptsByIds(index, [sourceId]).get(sourceId) ?? null,
+  typed: getTypedWords(index, sourceId)?.segments ?? [],
+})
+export type WordsBefore = ReturnType<typeof readWordsBefore>
+
+/** The user's own are theirs again, and the machine's the machine's. A recording may have taken the track over since. */
+export const putWordsBack = (index: WritableIndex, sourceId: string, { transcript, typed }: WordsBefore) =>
+  withTransaction(index, () => {
+    if (getTypedWords(index, sourceId)) setTypedWords(index, sourceId, typed)
+    const withdrawn = transcript?.userEdited ? [] : [transcriptRevertOp(sourceId)]
+    if (transcript) {
+      const row = { ...transcript, sourceId }
+      storeTranscript(index, row)
+      protectUserWrittenTranscript(index, sourceId)
+      publishTranscript(index, row, withdrawn)
+    } else {
+      clearUserTranscript(index, sourceId)
+      if (!isPhoneId(sourceId)) enqueueOutboxOps(index, withdrawn)
+    }
   })
 
 const changeBackend = (index: WritableIndex, sourceId: string, from: string, to: string) => {

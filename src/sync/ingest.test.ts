@@ -20,6 +20,8 @@ import {
 import { getTranscript } from '../database/transcripts.ts'
 import {
   clearUserTranscript,
+  putWordsBack,
+  readWordsBefore,
   resetUserTranscript,
   updateUserTranscript,
   withdrawTranscript,
@@ -430,14 +432,17 @@ test('words that came without their lines have them here, as have the machine’
   expect(resetUserTranscript(mac.index, mac.id).segments).toEqual([{ t: 0, text: 'We won to the liver' }])
 })
 
-test('a title that the user takes back stays away, told or not', () => {
-  const mac = macWith()
+test('a title and words that the user takes back stay away, told or not', () => {
+  const mac = macWith('memo')
+  const before = readWordsBefore(mac.index, mac.id)
   updateUserTitle(mac.index, mac.id, 'mine')
+  type(mac, 'mine')
   mac.publish('09:00')
   withdrawUserTitle(mac.index, mac.id, false)
+  putWordsBack(mac.index, mac.id, before)
   for (const time of ['10:00', '11:00']) {
     mac.pass()
-    expect(getTitleSuggestion(mac.index, mac.id)).toBeNull()
+    expect([mac.title(), mac.words()]).toEqual([undefined, undefined])
     mac.publish(time)
   }
 })

@@ -160,7 +160,7 @@ test('devices that all change the library, online and off, end with the same and
   while (countOutboxOps(index) > 0) await exchangeAll()
   await exchangeAll()
 
-  expect(textsToldBy(syncDeviceId(), cloud).sort()).toEqual([...told].sort())
+  expect(textsToldBy(syncDeviceId(), cloud).sort()).toEqual(told.sort())
   const library = phone.library()
   expect(otherMac.library()).toEqual(library)
   const agreed = Array.from(library, ([id, merged]) => {

@@ -114,6 +114,7 @@ export function wordsVerdict(
 ): Verdict {
   const isOwn = merged.transcript.stamp?.deviceId === selfDeviceId
   if (!stored) {
+    if (owes(agreed.sourceId, 'transcript.revert')) return 'keep'
     const [now, last] = [merged.transcript, before?.transcript]
     const wereHere = last?.stamp && (isOwn || !isNews(now, last) || stoodBehind(now, last))
     // The user has cleared them since the last pass.

@@ -1,7 +1,9 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { listOutboxOps } from '../../src/database/outbox.ts'
+import { listSavedTexts } from '../../src/database/savedTexts.ts'
 import { getTranscript } from '../../src/database/transcripts.ts'
+import { storeSungTake } from '../sungTake.ts'
 import { openApp, rows } from './openApp.ts'
 
 const words = (page: Page) => page.getByRole('button', { name: 'Lyrics, click to edit' })
@@ -62,6 +64,32 @@ test('words, chords and styles are typed, stay, and are queued for the phone', a
   await openRow(page, 'New Recording 5000')
   expect(await words(page).innerText()).toMatch(/^Verse\s+The ferry leaves\s+Café, 夜$/)
   expect(await words(page).locator('.font-bold').innerText()).toBe('ferry')
+})
+
+test('Command-Z after an edit brings the earlier words back, and a machine’s stay the machine’s', async () => {
+  const { page, openIndex } = await openApp()
+  const index = openIndex()
+  const id = await openRow(page, 'New Recording 5000')
+  storeSungTake(index, id, ['We won', 'to the liver'])
+  const heard = getTranscript(index, id)
+  await page.reload()
+  await openRow(page, 'New Recording 4999')
+  await page.getByRole('button', { name: 'Keep this recording' }).click()
+
+  for (const keys of [
+    ['End', '!', 'Enter', 'x'],
+    ['Control+a', 'Delete'],
+  ]) {
+    await openRow(page, 'New Recording 5000')
+    await words(page).getByText('We won').click()
+    for (const key of keys) await page.keyboard.press(key)
+    await openRow(page, 'New Recording 4996')
+    await page.keyboard.press('Control+z')
+    await page.getByText('Undid Edit words').waitFor()
+    expect(getTranscript(index, id)).toEqual(heard)
+  }
+  expect(await rows(page).filter({ hasText: 'New Recording 4999' }).count()).toBe(0)
+  expect(listSavedTexts(index, id)).toMatchObject([{ text: 'We won!\nx\nto the liver' }])
 })
 
 test('no typed word is lost with the server or the window, and none comes back over newer ones unseen', async () => {

@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { storeSungTake } from '../../../test/sungTake.ts'
 import { upsertAnalysis } from '../../database/analyses.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
@@ -11,6 +12,8 @@ import { listSavedTexts } from '../../database/savedTexts.ts'
 import { registerTake, setTakeFamilyName } from '../../database/takes.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
 import { getTranscript } from '../../database/transcripts.ts'
+import { setTypedWords } from '../../database/typedWords.ts'
+import { readWordsBefore } from '../../database/userTranscripts.ts'
 import { WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { writeTakeSidecar } from '../../takes/sidecar.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
@@ -165,6 +168,79 @@ test('edited words go over those that were heard, until a reset', async () => {
     body: { id: 'memo', transcript: null },
   })
   expect(await reset()).toEqual({ status: 400, body: { error: 'No transcript to reset' } })
+})
+
+const lines = (...texts: string[]) => texts.map((text, t) => ({ t, text }))
+
+test.each<[string, (library: Awaited<ReturnType<typeof startLibrary>>) => unknown, ops: string[]]>([
+  ['none', () => {}, ['transcript.revert']],
+  [
+    'the machine’s',
+    ({ index }) => storeSungTake(index, 'memo', ['We won', 'to the liver']),
+    ['transcript.revert', 'transcript.set'],
+  ],
+  [
+    'the user’s, over the machine’s',
+    ({ index, put }) => {
+      storeSungTake(index, 'memo', ['We won', 'to the liver'])
+      return put('memo/transcript', { segments: lines('We walked') })
+    },
+    ['transcript.set'],
+  ],
+  [
+    'typed before the recording',
+    ({ index, put }) => {
+      setTypedWords(index, 'memo', lines('Typed'))
+      return put('memo/transcript', { segments: lines('Typed') })
+    },
+    ['transcript.set'],
+  ],
+  [
+    'cleared ones',
+    async ({ put }) => {
+      for (const texts of [['Typed'], []]) await put('memo/transcript', { segments: lines(...texts) })
+    },
+    ['transcript.set'],
+  ],
+])(
+  'an edit that was saved three times is undone at once, and the words before it are there again: %s',
+  async (_, begin, told) => {
+    const library = await startLibrary([recordingOf('memo')])
+    const { index, put, send, ops } = library
+    await begin(library)
+    const before = readWordsBefore(index, 'memo')
+    const save = (...texts: string[]) => put('memo/transcript', { segments: lines(...texts), edit: '1' })
+    const undo = () => send('POST', '/api/recordings/memo/transcript/reset', { edit: '1' })
+    for (const last of [['Quay', 'and sea'], []]) {
+      for (const texts of [['Quay'], ['Quay', 'and'], last]) await save(...texts)
+      const known = ops().length
+      expect(await undo()).toMatchObject({ status: 200 })
+      expect(readWordsBefore(index, 'memo')).toEqual(before)
+      expect(
+        ops()
+          .slice(known)
+          .map(([type]) => type),
+      ).toEqual(told)
+      // The answer may have been lost on its way.
+      expect(await undo()).toMatchObject({ status: 200 })
+    }
+  },
+)
+
+test('an edit is undone only while its words are there, and they are kept', async () => {
+  const { index, put, send } = await startLibrary([recordingOf('memo')])
+  const save = (text: string, edit?: string) => put('memo/transcript', { segments: lines(text), edit })
+  const undo = (edit: string) =>
+    send('POST', '/api/recordings/memo/transcript/reset', { edit, keepReplaced: true })
+  await save('Mine', '1')
+  await save('From the phone')
+  expect(await undo('1')).toEqual({ status: 400, body: { error: 'The words have changed since.' } })
+  expect(listSavedTexts(index, 'memo')).toEqual([])
+  // The user wants their own words, and then doesn't.
+  await save('Mine', '1')
+  expect(await undo('1')).toMatchObject({ body: { transcript: { text: 'From the phone' } } })
+  expect(listSavedTexts(index, 'memo')).toMatchObject([{ text: 'Mine' }])
+  expect(await undo('unknown')).toMatchObject({ status: 400 })
 })
 
 test('words that were typed elsewhere since give way only to somebody who has seen them', async () => {

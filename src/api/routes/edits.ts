@@ -17,6 +17,7 @@ import {
 import { withTransaction } from '../../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import {
+  readWordsBefore,
   resetUserTranscript,
   updateUserTranscript,
   withdrawTranscript,
@@ -35,18 +36,13 @@ import { cameWithName } from '../../voice-memos/memoNames.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
-import { readJsonFields } from '../bodies.ts'
-import {
-  forWholeRecording,
-  forWrittenRecording,
-  idNowOf,
-  RECORDING_NOT_FOUND,
-  WORDS_CHANGED,
-} from '../forRecording.ts'
+import { readFieldsIfAny, readJsonFields } from '../bodies.ts'
+import { forWrittenRecording, idNowOf, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
 import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
+import { noteWordsEdit, undoWordsEdit } from '../undoWords.ts'
 
 /** Changes what a recording is called, which its takes follow, and Voice Memos. */
 function changeTitle(
@@ -130,35 +126,53 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
   // A recording may have taken the track over by now: words that were stored here would be seen by nobody.
   const isGone = isWordsOnlyId(sourceId) && !readTakeSidecar(server.takes.folder, sourceId)
   if (isGone) return sendError(response, 404, RECORDING_NOT_FOUND)
-  const { unseen, transcript } = server.withIndex((index) =>
+  const { unseen, transcript, before } = server.withIndex((index) =>
     withTransaction(index, () => {
+      const before = readWordsBefore(index, sourceId)
       const unseen = known && unseenWords(index, sourceId, [known, segments])
       if (unseen) return { unseen }
       // All of a song is selected and deleted by two keys, and whoever typed elsewhere knows nothing of this.
       if (!segments.length || body.keepReplaced === true) keepUserWords(index, sourceId, segments)
       if (!segments.length) {
         withdrawTranscript(index, sourceId)
-        return { transcript: null }
+        return { transcript: null, before }
       }
       const analysis = getAnalysis(index, sourceId)
       const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
       const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
       return {
         transcript: updateUserTranscript(index, sourceId, segments, { speechKindIfNew: speechKind }),
+        before,
       }
     }),
   )
   if (unseen) {
     return sendJson(response, 409, { error: WORDS_CHANGED, transcript: transcriptFromRow(unseen) })
   }
+  if (typeof body.edit === 'string') noteWordsEdit(server, body.edit, { before, after: segments })
   // Nobody who types waits for that.
   void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)
   if (transcript) nameByWords(server, transcript)
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
 
-const resetWords = forWholeRecording(({ server, response }, { sourceId }) => {
-  const transcript = server.withIndex((index) => resetUserTranscript(index, sourceId))
+/** Back to the machine's words, or to those that stood there before one edit. */
+const resetWords = forWrittenRecording(async ({ server, request, response }, { sourceId }) => {
+  const { edit: id, keepReplaced } = await readFieldsIfAny(request)
+  const edit = typeof id === 'string' ? server.wordsEdits.get(id) : undefined
+  // The server was started anew since.
+  if (id !== undefined && !edit) throw new Error('The words before it aren’t known any more.')
+  const transcript = server.withIndex((index) =>
+    withTransaction(index, () => {
+      if (!edit) return resetUserTranscript(index, sourceId)
+      if (keepReplaced === true) keepUserWords(index, sourceId, edit.before.transcript?.segments ?? [])
+      return undoWordsEdit(index, sourceId, edit)
+    }),
+  )
+  if (edit) {
+    void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)
+    if (transcript) nameByWords(server, transcript)
+  }
   sendJson(response, 200, { id: sourceId, transcript: transcriptFromRow(transcript) })
 })
 

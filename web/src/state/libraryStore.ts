@@ -272,7 +272,15 @@ export class LibraryStore {
     }
   }
 
-  pushUndoEntry = (entry: UndoEntry) => this.#show(this.#state, pushUndo(this.#undoStack, entry))
+  /** Answers how to take it off again, for what comes to nothing. */
+  pushUndoEntry = (entry: UndoEntry) => {
+    this.#show(this.#state, pushUndo(this.#undoStack, entry))
+    return () =>
+      this.#show(
+        this.#state,
+        this.#undoStack.filter((other) => other !== entry),
+      )
+  }
 
   /** The full load: what the server holds replaces everything. */
   reload = () => {

@@ -95,6 +95,12 @@ test.each<[string, LibraryAction[], string[]]>([
   expect(state.recordings).toEqual(start.recordings)
 })
 
+test('an edit that is saved again and again is one step, the latest', () => {
+  const edit = (id: string): UndoEntry => ({ label: id, edit: id, inverse: [] })
+  const { stack } = act(start, ['1', '2', '1'].map(edit).reduce(pushUndo, []), keep)
+  expect(pushUndo(stack, edit('2')).map(({ label }) => label)).toEqual(['1', 'Keep', '2'])
+})
+
 test('the last twenty steps can be undone', () => {
   const renames = Array.from({ length: 21 }, (_, n) => ({ type: 'RENAME', id: 'A', title: `${n}` }) as const)
   let { state, stack } = act(start, [], ...renames)

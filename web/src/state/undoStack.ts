@@ -16,6 +16,8 @@ export type UndoEntry = Readonly<{
   triageOf?: string
   /** The tags that the change gave each recording. What others did to them since isn't taken back with it. */
   tagsGiven?: ReadonlyMap<string, readonly string[] | undefined>
+  /** The edit that this takes back, where it's saved again and again: it stays one step. */
+  edit?: string
   /** Takes back what no action can, and answers what there is to say after the label. */
   run?: () => Promise<string>
 }>
@@ -128,7 +130,10 @@ export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonl
     entry.triageOf !== undefined &&
     entry.triageOf === newest?.triageOf &&
     newest.label !== REVIEWED_LABEL
-  if (!belongsToNewest) return [...stack, entry].slice(-UNDO_CAP)
+  if (!belongsToNewest) {
+    const others = entry.edit === undefined ? stack : stack.filter(({ edit }) => edit !== entry.edit)
+    return [...others, entry].slice(-UNDO_CAP)
+  }
   // The first mark remembers how it was; a later one would put back what lay between.
   if (setsReviewedBack(newest)) return stack
   return stack.with(-1, { ...newest, inverse: [...newest.inverse, ...entry.inverse] })

@@ -63,23 +63,37 @@ export async function throwIfNewerWords(reply: Response) {
   if (transcript) throw new NewerWordsError(error, transcript)
 }
 
-/**
- * No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them;
- * `keepReplaced` keeps a copy of them, since they are somebody else's.
- */
+interface WordsEdit {
+  /** Its id, for an undo. All that is saved under the same one is one edit. */
+  edit?: string
+  /** Keeps a copy of the words that go: they exist nowhere else. */
+  keepReplaced?: boolean | undefined
+}
+
+/** No segments clear the words. `knownSegments` are those that the new ones were made from, as the window shows them. */
 export async function saveTranscript(
   id: string,
   segments: readonly TranscriptSegment[],
   knownSegments?: readonly TranscriptSegment[],
-  keepReplaced?: boolean,
+  { edit, keepReplaced }: WordsEdit = {},
 ) {
   const reply = await request(recordingPath(id, 'transcript'), {
     method: 'PUT',
-    body: { segments, knownSegments, keepReplaced },
+    body: { segments, knownSegments, keepReplaced, edit },
   })
   await throwIfNewerWords(reply)
   const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(reply, {
     failed: 'Save transcript failed',
+    read: readDirectly,
+  })
+  return transcript ?? null
+}
+
+/** Brings back the words that an edit replaced, unless they have changed since. */
+export async function undoWordsEdit(id: string, how: WordsEdit) {
+  const reply = await request(recordingPath(id, 'transcript/reset'), { method: 'POST', body: how })
+  const { transcript } = await accept<{ transcript?: ApiTranscript | null }>(reply, {
+    failed: 'Reset transcript failed',
     read: readDirectly,
   })
   return transcript ?? null

@@ -2,14 +2,15 @@ import { useSyncExternalStore } from 'react'
 import type { ApiTranscript } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
-import { NewerWordsError } from '../../../data/api/edits.ts'
+import { NewerWordsError, undoWordsEdit } from '../../../data/api/edits.ts'
 import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
 import { holdStored } from '../../../lib/storage.ts'
 import { watched } from '../../../lib/watched.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { refusedWords } from '../../../state/refusedWords.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
-import { isChanged, segmentsOf } from './editedWords.ts'
+import type { UndoEntry } from '../../../state/undoStack.ts'
+import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
 import { forgetEdit, type KeptEdit, keepEdit, newPlace } from './keptEdits.ts'
 import { storeWords } from './storeWords.ts'
 
@@ -41,7 +42,7 @@ export interface OpenEdit extends KeptEdit {
   readonly newer: ApiTranscript | null
 }
 
-type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit' | 'showUnsaved'>
+type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit' | 'showUnsaved' | 'pushUndoEntry'>
 
 const edits = watched<ReadonlyMap<string, OpenEdit>>(new Map())
 export const openEdits = () => [...edits.get().values()]
@@ -115,11 +116,38 @@ function stayOpen(edit: OpenEdit) {
   show(edit)
 }
 
+/** Takes back all of an edit. What was typed stays among the original texts, unless the earlier words hold it. */
+const undoOf = (edit: OpenEdit, { dispatch }: Library): UndoEntry => ({
+  label: 'Edit words',
+  inverse: [],
+  edit: edit.place,
+  async run() {
+    const { recordingId, place } = edit
+    if (editOf(recordingId)?.place === place) throw new Error('They aren’t saved yet.')
+    const before = segmentsOf({ ...edit, typed: edit.opened })
+    const keepReplaced = !holdAll(before, segmentsOf(edit))
+    dispatch(transcriptAction(recordingId, await undoWordsEdit(recordingId, { edit: place, keepReplaced })))
+    return ''
+  },
+})
+
+/** ⌘Z means an edit as soon as that is on its way, but not one that was refused, until it's saved after all. */
+async function letUndo(edit: OpenEdit, library: Library, saving: Promise<boolean>) {
+  const undo = undoOf(edit, library)
+  const takeOff = edit.error === null ? library.pushUndoEntry(undo) : null
+  const isSaved = await saving
+  if (isSaved && !takeOff) library.pushUndoEntry(undo)
+  // What was saved of it before can still be undone.
+  if (!isSaved && !edit.sent) takeOff?.()
+}
+
 async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: boolean) {
-  const { recordingId, known, insists } = edit
+  const { recordingId, place, known, insists } = edit
   const sent = segmentsOf(edit)
   try {
-    const stored = await sendEdit(() => storeWords(recordingId, sent, known, insists))
+    const stored = await sendEdit(() =>
+      storeWords(recordingId, sent, known, { edit: place, keepReplaced: insists }),
+    )
     dispatch(transcriptAction(recordingId, stored))
     const saved = { known: stored?.segments ?? [], sent, error: null, insists: false }
     if (staysOpen) stayOpen({ ...edit, ...saved, caret: null })
@@ -153,6 +181,7 @@ export function saveEdit(
   }
   const saving = send(edit, library, staysOpen)
   if (!isRetry) library.showUnsaved(null)
+  void letUndo(edit, library, saving)
   change(recordingId, { saving, closing: !staysOpen, error: isRetry ? edit.error : null })
   return saving
 }
