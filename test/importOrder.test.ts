@@ -48,6 +48,7 @@ const OFFERED = [
   'notes/sendCommand.ts',
   'player/EffectsPopover.tsx',
   'player/heldAudio.ts',
+  'player/levels.ts',
   'player/peaks.ts',
   'player/playbackPosition.ts',
   'player/recordingEffects.ts',

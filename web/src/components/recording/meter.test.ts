@@ -11,6 +11,11 @@ test.each([
   expect(colors.filter((color) => color !== 'off').join(' ')).toBe(lit)
 })
 
+test('ordinary speech lights half of the meter, and a quiet room none of it', () => {
+  const lit = (peak: number) => Math.floor(METER_SEGMENTS * levelOf(new Float32Array([0, -peak])))
+  expect([lit(0.03), lit(0.001)]).toEqual([6, 0])
+})
+
 test('a peak shows at once and falls slowly; what clips is the highest', () => {
   const meter = new PeakMeter()
   meter.store(levelOf(new Float32Array([0.1, -1.5])))

@@ -1,3 +1,5 @@
+import { meterLevel } from '../player/levels.ts'
+
 export const METER_SEGMENTS = 14
 
 /** How much of the last level is left at each look. */
@@ -20,11 +22,11 @@ export class PeakMeter {
   }
 }
 
-/** From 0 to 1. What clips reads 1: that's what the meter warns of. */
+/** From 0 to 1, as the output's meter shows it. What clips reads 1: that's what the meter warns of. */
 export function levelOf(samples: Float32Array) {
   let peak = 0
   for (const sample of samples) if (Math.abs(sample) > peak) peak = Math.abs(sample)
-  return Math.min(1, peak)
+  return meterLevel(peak)
 }
 
 export function meterSegmentColor(level: number, index: number) {
