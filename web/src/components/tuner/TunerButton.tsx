@@ -1,6 +1,6 @@
 import './tuner.css'
 import { Gauge } from 'lucide-react'
-import { useRef } from 'react'
+import { useLayoutEffect, useRef } from 'react'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { takeHoldsMicrophone } from '../recording/recordingOwner.ts'
 import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
@@ -13,6 +13,8 @@ export function TunerButton() {
   const isRecording = takeHoldsMicrophone(useTakeRecorder().phase)
   const place = useRef<HTMLDivElement>(null)
   const button = useRef<HTMLButtonElement>(null)
+  // Where nothing shows that the app listens, it doesn't. At once: the menu may open the tuner anew right after.
+  useLayoutEffect(() => close, [close])
   if (!available) return null
 
   const isOpen = phase !== 'closed'

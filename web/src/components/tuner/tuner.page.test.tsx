@@ -65,6 +65,17 @@ test('the menu bar’s item opens the tuner in sight of a tester who looks at se
   await expect.element(preview).not.toBeInTheDocument()
 })
 
+test('Settings close the tuner’s microphone, and the menu bar’s item leads back to the open tuner', async () => {
+  const { tracks } = stubInstrument()
+  await openWindow()
+  await userEvent.click(button('Tuner'))
+  await says('A2')
+  sayOnWindow(SETTINGS_EVENT)
+  await expect.poll(() => tracks.map(({ readyState }) => readyState)).toEqual(['ended'])
+  sayOnWindow(TUNER_EVENT)
+  await says('A2')
+})
+
 test('without an input it says so, and listens as soon as there is one', async () => {
   const machine = stubInstrument({ isThere: false })
   await openWindow()
