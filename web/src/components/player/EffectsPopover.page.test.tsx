@@ -2,10 +2,13 @@ import '../../styles/index.css'
 import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
 import { LibraryProvider } from '../../state/library.tsx'
 import { SettingsProvider } from '../../state/settings.tsx'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { EffectsPopover } from './EffectsPopover.tsx'
+import { heldAudio, NO_AUDIO } from './heldAudio.ts'
+import { currentEffects } from './liveEffects.ts'
 import { recordingEffects } from './recordingEffects.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -78,6 +81,16 @@ test('the player stays within reach; a press elsewhere and Escape close the effe
   await userEvent.keyboard('{Escape}')
   await expect.element(panel).not.toBeInTheDocument()
   expect(document.activeElement).toBe(button('Effects').element())
+})
+
+test('what plays sounds like itself again once the effects of another track are closed', async () => {
+  recordingEffects.set(['playing'], { ...FLAT_EFFECTS, masterDb: -6 })
+  heldAudio.set({ ...NO_AUDIO, id: 'playing' })
+  onTestFinished(() => heldAudio.set(NO_AUDIO))
+  await openEffects('E')
+  expect(currentEffects()).toEqual(FLAT_EFFECTS)
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(() => currentEffects().masterDb).toBe(-6)
 })
 
 test('the panel’s scroll bar leaves room for all of the equalizer', async () => {

@@ -13,6 +13,7 @@ import {
   applyLiveEffectsToAll,
   changeEffects,
   clearRecordingEffects,
+  hearHeldRecording,
   selectEffectsRecording,
   useLiveEffects,
 } from './liveEffects.ts'
@@ -26,6 +27,7 @@ export function TrackEffectsPanel({ recordingId }: { recordingId: string }) {
   const isLoaded = useEffectsLoaded()
   const hasEffects = useHasEffects(recordingId)
   useLayoutEffect(() => selectEffectsRecording(recordingId), [recordingId])
+  useLayoutEffect(() => hearHeldRecording, [])
 
   /** The library leaves the keys of every field alone, but whoever moves a slider wants to hear it. */
   const onKeyDown = (event: KeyboardEvent) => {

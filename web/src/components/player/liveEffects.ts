@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import { type EffectSettings, FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
 import { watched } from '../../lib/watched.ts'
+import { heldAudio } from './heldAudio.ts'
 import { recordingEffects } from './recordingEffects.ts'
 
 /** What is heard now. What is off keeps its values, so that switching it on again brings them back. */
@@ -17,6 +18,12 @@ export function selectEffectsRecording(id: string) {
   if (id === recordingId) return
   recordingId = id
   live.set(recordingEffects.get(id))
+}
+
+/** What the player holds sounds like itself again, whose effects were looked at last. */
+export function hearHeldRecording() {
+  const { id } = heldAudio.get()
+  if (id !== null) selectEffectsRecording(id)
 }
 
 /** For effects that were only read after their recording was chosen. */
