@@ -34,7 +34,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a slider that is drawn is one save, and what changes nothing takes the effects away', async () => {
+test('a slider that is drawn is one save, and what is set to nothing takes the effects away', async () => {
   const effects = new RecordingEffects()
   for (const masterDb of [1, 2, 3, 4, 5]) {
     effects.set(['A'], withMaster(masterDb))
@@ -49,6 +49,17 @@ test('a slider that is drawn is one save, and what changes nothing takes the eff
   expect([effects.has('A'), effects.get('A')]).toEqual([false, FLAT_EFFECTS])
   await effects.flush()
   expect(server.effects).toEqual({ A: null })
+})
+
+test('a curve that is switched off to compare is there again, also when the window is opened anew', async () => {
+  const curve = { ...FLAT_EFFECTS, gains: FLAT_EFFECTS.gains.with(0, 6) }
+  const effects = new RecordingEffects()
+  effects.set(['A'], { ...curve, bypass: false })
+  effects.set(['A'], curve)
+  await effects.flush()
+  const later = new RecordingEffects()
+  await later.load()
+  for (const known of [effects, later]) expect([known.get('A'), known.areHeard('A')]).toEqual([curve, false])
 })
 
 test('what couldn’t be saved is sent again, but never over something newer', async () => {

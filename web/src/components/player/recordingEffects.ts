@@ -8,6 +8,7 @@ import {
   normalizeEffectSettings,
 } from '../../data/effects/effectSettings.ts'
 import { readStored, writeStored } from '../../lib/storage.ts'
+import { sameValue } from '../../state/withChanges.ts'
 
 /** Where earlier versions kept the effects. */
 export const LEGACY_EFFECTS_KEY = 'kpl.effectsByRecording'
@@ -17,16 +18,18 @@ const RETRY_MS = 4000
 
 type Settings = EffectSettings | null
 
-/** Those that change the sound. */
-const audible = (stored: unknown) =>
+/** What is switched off to compare comes back as it was set, so it's kept, too. */
+const isSet = (settings: EffectSettings) => !sameValue(settings, FLAT_EFFECTS)
+
+const setOnes = (stored: unknown) =>
   Object.entries(isRecord(stored) ? stored : {}).flatMap(([id, value]) => {
     const settings = normalizeEffectSettings(value)
-    return id && settings && !isFlatEffects(settings) ? [[id, settings] as const] : []
+    return id && settings && isSet(settings) ? [[id, settings] as const] : []
   })
 
 function legacyEffects(text: string) {
   try {
-    return audible(JSON.parse(text))
+    return setOnes(JSON.parse(text))
   } catch {
     return []
   }
@@ -40,7 +43,7 @@ async function readEffects() {
     ? saveRecordingEffects(Object.fromEntries(moving), true)
     : fetchRecordingEffects())
   if (legacy !== null) writeStored(LEGACY_EFFECTS_KEY, null)
-  return audible(stored)
+  return setOnes(stored)
 }
 
 /**
@@ -64,6 +67,8 @@ export class RecordingEffects {
   isLoaded = () => this.#isLoaded
   has = (id: string) => Boolean(this.#known.get(id))
   get = (id: string) => this.#known.get(id) ?? FLAT_EFFECTS
+  /** Whether the recording sounds other than it was made. */
+  areHeard = (id: string) => !isFlatEffects(this.get(id))
 
   /** Settles after the first try; one that failed is repeated until it succeeds. */
   load() {
@@ -83,9 +88,9 @@ export class RecordingEffects {
     this.#notify()
   }
 
-  /** Settings that change nothing take the recording's effects away. */
+  /** Settings that nobody has changed take the recording's effects away. */
   set(ids: readonly string[], settings: EffectSettings) {
-    const kept = isFlatEffects(settings) ? null : settings
+    const kept = isSet(settings) ? settings : null
     for (const id of ids) {
       this.#known.set(id, kept)
       this.#unsaved.set(id, kept)

@@ -180,6 +180,8 @@ test.each([
 })
 
 test('a track as it was made is saved as the file it is; one without words for its title has a name too', async () => {
+  // What is set, but switched off.
+  recordingEffects.set(['A'], { ...FLAT_EFFECTS, reverbMix: 80 })
   const sent = await keepWhatIsSent()
   const whole = shareTargetOf(recording('A', { durationSeconds: SECONDS, title: ' ' }))
   if (whole) await startAudioSave(whole)

@@ -84,7 +84,7 @@ interface Sending {
 /** What the user hears: without what the trim leaves out, and with the track's effects. */
 export async function soundToSend(target: ShareTarget, { failed, onEffectsLost }: Sending = {}) {
   await recordingEffects.load()
-  if (recordingEffects.has(target.recordingId)) {
+  if (recordingEffects.areHeard(target.recordingId)) {
     try {
       return await soundWithEffects(target)
     } catch (error) {

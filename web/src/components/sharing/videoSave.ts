@@ -86,7 +86,7 @@ export async function startVideoSave(target: ShareTarget, { revealInFinder = tru
 async function sendAudio(target: ShareTarget) {
   const { recordingId } = target
   await recordingEffects.load()
-  if (partOf(target) || recordingEffects.has(recordingId)) {
+  if (partOf(target) || recordingEffects.areHeard(recordingId)) {
     const sound = await soundToSave(target)
     if (!sound.isWholeFile) return upload('audio-save', target, sound)
   }
