@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { alignLines, lineSimilarities } from './alignLines.ts'
+import { expect, test, vi } from 'vitest'
+import { alignEdited, alignLines, lineSimilarities } from './alignLines.ts'
 
 test.each([
   ['Hello, world!', 'hello world', 1],
@@ -21,4 +21,16 @@ test.each<[string, string[], number[]]>([
   ['lines that changed places', ['without me', 'and I am on the quay'], [-1, 1]],
 ])('edited lines find where they came from: %s', (_what, edited, partners) => {
   expect(alignLines(edited, HEARD)).toEqual(partners)
+})
+
+test.each<[string, string[], string[], string[], number[]]>([
+  ['a line changed', ['a', 'x', 'd'], ['a', 'b', 'c', 'd'], ['x'], [0, 1, 3]],
+  ['a verse sung once more', ['a', 'b', 'a', 'b'], ['a', 'b'], ['a', 'b'], [0, 1, -1, -1]],
+  ['nothing changed', ['a', 'b'], ['a', 'b'], [], [0, 1]],
+])('only what was edited is looked for among the old lines: %s', (_what, edited, old, between, partners) => {
+  const align = vi.fn((lines: readonly string[], left: readonly string[]) =>
+    lines.map(() => (left.length ? 0 : -1)),
+  )
+  expect(alignEdited(edited, old, align)).toEqual(partners)
+  expect(align).toHaveBeenCalledExactlyOnceWith(between, expect.anything())
 })

@@ -82,3 +82,26 @@ export function alignLines(
   }
   return partners
 }
+
+/**
+ * The same after an edit, which leaves most of a long song as it was: the lines before and after it are paired at once, and only
+ * those between are left to `align`.
+ */
+export function alignEdited(
+  edited: readonly string[],
+  old: readonly string[],
+  align: (edited: readonly string[], old: readonly string[]) => readonly number[] = alignLines,
+) {
+  const most = Math.min(edited.length, old.length)
+  let before = 0
+  while (before < most && edited[before] === old[before]) before++
+  let after = 0
+  while (after < most - before && edited.at(-1 - after) === old.at(-1 - after)) after++
+  const between = align(edited.slice(before, edited.length - after), old.slice(before, old.length - after))
+  return edited.map((_, at) => {
+    if (at < before) return at
+    if (at >= edited.length - after) return at + old.length - edited.length
+    const partner = between[at - before] ?? -1
+    return partner < 0 ? -1 : partner + before
+  })
+}

@@ -48,6 +48,11 @@ export const RichTextEditor = memo(function RichTextEditor({
     if (surface.current) writeSurface(surface.current, first, baseBold)
   }, [first, baseBold])
 
+  // So that the first letter doesn't wait for a whole song to be read either.
+  useEffect(() => {
+    if (multiline && surface.current) readMarkedLines(surface.current, baseBold)
+  }, [multiline, baseBold])
+
   // React knows no such event.
   useEffect(() => {
     const field = surface.current

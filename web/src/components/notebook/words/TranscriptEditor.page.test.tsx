@@ -212,6 +212,23 @@ test('whoever writes for long has it saved under the typing hands', async () => 
   }
 })
 
+test('what is typed is written down within a second, not with each letter, and at once when the page goes', async () => {
+  await openWords()
+  await userEvent.click(words)
+  const kept = () => Object.entries(localStorage).filter(([place]) => place.startsWith('kpl.unsavedWords.'))
+  const holding = (text: string) => [[expect.anything(), expect.stringContaining(text)]]
+  // All at once, so that no second can pass.
+  const type = (text: string) => document.execCommand('insertText', false, text)
+  type(' now')
+  expect(kept()).toEqual([])
+  await expect.poll(kept).toEqual(holding(' now'))
+  type(' and then')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(kept()).toEqual(holding(' now and then'))
+  await userEvent.keyboard('{Escape}')
+  await expect.poll(kept).toEqual([])
+})
+
 test('what is pasted comes in its lines, and is taken back without what was typed', async () => {
   const { server } = await openWindow()
   await userEvent.click(words)

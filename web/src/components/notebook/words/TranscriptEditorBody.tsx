@@ -6,6 +6,7 @@ import { getsFocusBack } from '../../../lib/getsFocusBack.ts'
 import { isSecondPress } from '../../../lib/secondPress.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { isTypingWords } from './isTypingWords.ts'
+import { writeEdits } from './keptEdits.ts'
 import { NewerWords } from './NewerWords.tsx'
 import { RichTextEditor } from './RichTextEditor.tsx'
 import { type MarkedLine, placeCaret, selectAllIn, selectWord } from './richTextSurface.ts'
@@ -111,6 +112,14 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
     const timer = setInterval(saveMeanwhile, SAVE_EVERY_MS)
     return () => clearInterval(timer)
   }, [saveMeanwhile])
+
+  useEffect(() => {
+    window.addEventListener('pagehide', writeEdits)
+    return () => {
+      window.removeEventListener('pagehide', writeEdits)
+      writeEdits()
+    }
+  }, [])
 
   useEffect(() => {
     const press = ({ target }: PointerEvent) => {

@@ -1,4 +1,4 @@
-import { alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from '#shared/alignLines.ts'
+import { alignEdited, alignLines, LINE_MATCH_THRESHOLD, lineSimilarities } from '#shared/alignLines.ts'
 import { putRowsBack } from '#shared/rowsWithoutWords.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
@@ -115,7 +115,7 @@ function withHiddenChords(typed: EditorSeed, old: EditorSeed): EditorSeed {
   const chordMarks: EditorSeed['chordMarks'] = lines.map(() => undefined)
   const texts = textsAt(lines, indexes)
   const oldTexts = textsAt(old.lines, oldIndexes)
-  const sources = chordSources(texts, oldTexts)
+  const sources = alignEdited(texts, oldTexts, chordSources)
   const taken = new Set(sources)
   const isLeft = (index: number) => index in oldTexts && !taken.has(index)
   for (const [at, index] of indexes.entries()) {

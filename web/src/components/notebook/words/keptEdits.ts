@@ -19,12 +19,33 @@ export const newPlace = (recordingId: string) => placesFor(recordingId) + crypto
 export const keptPlaces = () => storedKeys(PLACES)
 export const keptPlacesOf = (recordingId: string) => storedKeys(placesFor(recordingId))
 
-export const keepEdit = (
+const WRITE_EVERY_MS = 1000
+
+/** What is typed, until it's written. */
+const unwritten = new Map<string, KeptEdit>()
+
+export function keepEdit(
   place: string,
   { recordingId, view, known, opened, typed, sent, error, insists }: KeptEdit,
-) => writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, sent, error, insists }))
+) {
+  unwritten.delete(place)
+  writeStored(place, JSON.stringify({ recordingId, view, known, opened, typed, sent, error, insists }))
+}
 
-export const forgetEdit = (place: string) => writeStored(place, null)
+export function writeEdits() {
+  for (const [place, edit] of unwritten) keepEdit(place, edit)
+}
+
+/** For edits that change with every letter: a whole song takes its time to write. */
+export function keepEditSoon(place: string, edit: KeptEdit) {
+  if (!unwritten.size) setTimeout(writeEdits, WRITE_EVERY_MS)
+  unwritten.set(place, edit)
+}
+
+export function forgetEdit(place: string) {
+  unwritten.delete(place)
+  writeStored(place, null)
+}
 
 export function readKept(place: string): KeptEdit | null {
   const kept = readStored(place)

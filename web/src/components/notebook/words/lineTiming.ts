@@ -1,4 +1,4 @@
-import { alignLines } from '#shared/alignLines.ts'
+import { alignEdited } from '#shared/alignLines.ts'
 import { hasMachineTimes } from '#shared/machineTimes.ts'
 import { editorSeed, segmentLines } from '../../../data/transcriptEdit.ts'
 import type { UiRecording } from '../../../data/types.ts'
@@ -60,7 +60,9 @@ export function lineSpans(
   const spans = segmentLineSpans(heard, lyrics, durationSeconds)
   if (!transcriptUserEdited) return spans
   // An edit keeps the old times by position, so its lines are looked for among those that were heard.
-  return alignLines(shown, editorSeed(heard, lyrics).lines).map((partner) => spans[partner] ?? null)
+  const written = shown.filter((line) => line.trim())
+  const partners = alignEdited(written, editorSeed(heard, lyrics).lines).values()
+  return shown.map((line) => (line.trim() && spans[partners.next().value ?? -1]) || null)
 }
 
 /** The line that's sung at that time, or -1. */

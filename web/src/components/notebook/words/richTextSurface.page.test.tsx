@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MarkedLine } from './richTextSurface.ts'
 import { placeCaret, readMarkedLines, selectWord, writeSurface } from './richTextSurface.ts'
 
@@ -20,6 +20,17 @@ test.each<[string, string, string[]]>([
   ['nothing', '', []],
 ])('%s', (_what, html, lines) => {
   expect(readMarkedLines(surfaceWith(html), false).map(({ text }) => text)).toEqual(lines)
+})
+
+test('of a whole song only the line that changed is read again', () => {
+  const surface = surfaceWith('<div>a<i>b</i></div><div><b>c</b></div>'.repeat(50))
+  const before = readMarkedLines(surface, false)
+  const read = vi.spyOn(window, 'getComputedStyle')
+  onTestFinished(() => read.mockRestore())
+  surface.querySelector('b')?.append('!')
+  const bold = [{ start: 0, end: 2, style: 'bold' }]
+  expect(readMarkedLines(surface, false)).toEqual(before.with(1, { text: 'c!', marks: bold as never }))
+  expect(read.mock.calls.length).toBeLessThan(5)
 })
 
 test('styles are read as they look, whichever elements they come from', () => {

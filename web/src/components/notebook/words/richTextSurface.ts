@@ -35,7 +35,7 @@ function onlyHoldsLineOpen(lineBreak: Element, surface: Element) {
   return false
 }
 
-function readSurface(surface: Element) {
+function readSurface(surface: Element, nodes: Iterable<Node> = surface.childNodes) {
   const lines: ReadLine[] = []
   const pieces: Piece[] = []
   const styles = new Map<Element, CharStyle>()
@@ -60,8 +60,8 @@ function readSurface(surface: Element) {
     line.styles.push(...Array.from({ length: text.length }, () => styleOf(parent)))
     hasBegun = true
   }
-  const readChildren = (parent: Element) => {
-    for (const node of parent.childNodes) {
+  const read = (nodes: Iterable<Node>, parent: Element) => {
+    for (const node of nodes) {
       if (node instanceof Text) readText(node, parent)
       else if (node instanceof HTMLBRElement) {
         if (!onlyHoldsLineOpen(node, surface)) endLine()
@@ -69,23 +69,41 @@ function readSurface(surface: Element) {
       } else if (isBlock(node)) {
         if (hasBegun) endLine()
         const before = lines.length
-        readChildren(node as Element)
+        read(node.childNodes, node as Element)
         // A block that holds others has no line of its own.
         if (hasBegun || lines.length === before) endLine()
-      } else if (node instanceof Element) readChildren(node)
+      } else if (node instanceof Element) read(node.childNodes, node)
     }
   }
 
-  readChildren(surface)
+  read(nodes, surface)
   if (hasBegun) endLine()
   return { lines, pieces }
 }
 
-export const readMarkedLines = (surface: Element, baseBold: boolean) =>
-  readSurface(surface).lines.map(({ text, styles }): MarkedLine => {
+const readNodes = (surface: Element, nodes: Iterable<Node>, baseBold: boolean) =>
+  readSurface(surface, nodes).lines.map(({ text, styles }): MarkedLine => {
     const marks = marksFromCharStyles(styles, baseBold)
     return { text, ...(marks && { marks }) }
   })
+
+/** What was read last of each element, by the source of its lines. */
+const knownLines = new WeakMap<Element, ReadonlyMap<string, MarkedLine[]>>()
+
+/** Of a whole song, a letter changes one line. The others aren't read again. */
+export function readMarkedLines(surface: Element, baseBold: boolean) {
+  const blocks = [...surface.children].filter(isBlock)
+  if (blocks.length < surface.childNodes.length) return readNodes(surface, surface.childNodes, baseBold)
+  const known = knownLines.get(surface)
+  const read = new Map<string, MarkedLine[]>()
+  knownLines.set(surface, read)
+  return blocks.flatMap((block) => {
+    const { outerHTML } = block
+    const lines = read.get(outerHTML) ?? known?.get(outerHTML) ?? readNodes(surface, [block], baseBold)
+    read.set(outerHTML, lines)
+    return lines
+  })
+}
 
 function within(tag: 'u' | 'i' | 'b' | 'span', inner: Node) {
   const element = document.createElement(tag)

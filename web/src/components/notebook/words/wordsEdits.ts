@@ -11,7 +11,7 @@ import { refusedWords } from '../../../state/refusedWords.ts'
 import { transcriptAction } from '../../../state/transcriptAction.ts'
 import type { UndoEntry } from '../../../state/undoStack.ts'
 import { holdAll, isChanged, segmentsOf } from './editedWords.ts'
-import { forgetEdit, type KeptEdit, keepEdit, newPlace } from './keptEdits.ts'
+import { forgetEdit, type KeptEdit, keepEdit, keepEditSoon, newPlace } from './keptEdits.ts'
 import { storeWords } from './storeWords.ts'
 
 export interface EditCaret {
@@ -99,7 +99,7 @@ export function beginEdit({ recordingId, segments, lyrics, view, caret }: Beginn
 
 export function typeWords({ place, typed, ...edit }: OpenEdit, changes: Partial<EditorSeed>) {
   Object.assign(typed, changes)
-  keepEdit(place, { ...edit, typed })
+  keepEditSoon(place, { ...edit, typed })
 }
 
 /** It's over: saved, or given up by the user. */
