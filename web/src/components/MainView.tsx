@@ -1,7 +1,7 @@
 import { type ComponentProps, useEffect } from 'react'
 import type { StartupVerdict } from '#shared/startup.ts'
 import { useKeyboardShortcuts, useLibrary } from '../state/library.tsx'
-import { settingsKeyDown } from '../state/listKeys.ts'
+import { libraryKeyDown, settingsKeyDown } from '../state/listKeys.ts'
 import type { chooseScreen } from './chooseScreen.ts'
 import { FirstUseWizard } from './firstUse/FirstUseWizard.tsx'
 import { SetupPreview } from './firstUse/SetupPreview.tsx'
@@ -11,13 +11,14 @@ import { LoadError } from './noLibrary/LoadError.tsx'
 import NotebookView from './notebook/NotebookView.tsx'
 import { saveUnsaved } from './notebook/words/unsavedWords.ts'
 import { usePlaybackEngine } from './player/usePlaybackEngine.ts'
+import { useStopBySpace } from './recording/TakeRecorderProvider.tsx'
 import { SettingsView } from './settings/SettingsView.tsx'
 import { SetupWordsProvider } from './testers/SetupWordsProvider.tsx'
 import { TourPlayer } from './tour/TourPlayer.tsx'
 
 /** Elsewhere most of the library's keys would change what nobody sees. */
 function Notebook() {
-  useKeyboardShortcuts()
+  useKeyboardShortcuts(libraryKeyDown, useStopBySpace())
   return (
     // Help leaves a small window no room for both columns. The open track then stays in sight, and the list is scrolled to.
     <div className="flex h-full flex-row-reverse overflow-x-auto">
@@ -29,7 +30,7 @@ function Notebook() {
 }
 
 function SettingsKeys() {
-  useKeyboardShortcuts(settingsKeyDown)
+  useKeyboardShortcuts(settingsKeyDown, useStopBySpace())
   return null
 }
 

@@ -38,15 +38,15 @@ export function useLibrary() {
 }
 
 /** The library's keys work wherever the focus is, for as long as the calling view is on screen. */
-export function useKeyboardShortcuts(keyDown = libraryKeyDown) {
+export function useKeyboardShortcuts(keyDown = libraryKeyDown, spaceDoes: (() => void) | null = null) {
   const store = useStore()
   useEffect(() => {
-    const hear = (event: KeyboardEvent) => keyDown(event, store.value(), shownList())
+    const hear = (event: KeyboardEvent) => keyDown(event, store.value(), shownList(), spaceDoes)
     const stopWatching = watchClicks()
     window.addEventListener('keydown', hear)
     return () => {
       stopWatching()
       window.removeEventListener('keydown', hear)
     }
-  }, [store, keyDown])
+  }, [store, keyDown, spaceDoes])
 }

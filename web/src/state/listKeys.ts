@@ -118,11 +118,15 @@ function playAction(state: LibraryState, shown: ShownListSnapshot | null) {
   return id === null ? null : ({ type: 'PLAY_TOGGLE', id } as const)
 }
 
-/** The library's keys work wherever the focus is in the window, on exactly the rows the notebook shows. */
+/**
+ * The library's keys work wherever the focus is in the window, on exactly the rows the notebook shows. `spaceDoes` is for
+ * whoever needs Space for something else than playing just now.
+ */
 export function libraryKeyDown(
   event: ListKey,
   library: CommandLibrary & Pick<LibraryContextValue, 'undo'>,
   shown: ShownListSnapshot | null,
+  spaceDoes: Deed = null,
 ) {
   const { state, dispatch, undo } = library
   // What has the focus comes first: an open menu moves by the arrows, a row is chosen by Command-Return.
@@ -142,7 +146,7 @@ export function libraryKeyDown(
   let deed: Deed
   if (isEscape) deed = does(escapeAction(state, openIdOf(state, shown)))
   else if (isUndo(event)) deed = undo
-  else if (isSpace(event)) deed = does(playAction(state, shown))
+  else if (isSpace(event)) deed = spaceDoes ?? does(playAction(state, shown))
   else if (command === 'b') deed = does(beginSelection(state, shown))
   else deed = shown && (does(moveAction(event, shown)) ?? commandDeed(event, library, shown))
 
@@ -158,6 +162,6 @@ export const isFreeSpace = (event: ListKey) =>
   !elementOf(event.target)?.closest('button, summary, [role="menu"]')
 
 /** Settings has no list, and buttons of its own. There the library's keys only play, and take back. */
-export function settingsKeyDown(event: ListKey, library: Parameters<typeof libraryKeyDown>[1]) {
-  if (isFreeSpace(event) || isUndo(event)) libraryKeyDown(event, library, null)
+export const settingsKeyDown: typeof libraryKeyDown = (event, library, _shown, spaceDoes) => {
+  if (isFreeSpace(event) || isUndo(event)) libraryKeyDown(event, library, null, spaceDoes)
 }

@@ -6,6 +6,7 @@ import { FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
 import { LibraryProvider } from '../../state/library.tsx'
 import { SettingsProvider } from '../../state/settings.tsx'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
+import { TakeRecorderProvider } from '../recording/TakeRecorderProvider.tsx'
 import { EffectsPopover } from './EffectsPopover.tsx'
 import { heldAudio, NO_AUDIO } from './heldAudio.ts'
 import { currentEffects } from './liveEffects.ts'
@@ -29,9 +30,11 @@ async function openEffects(recordingId: string) {
   root.render(
     <SettingsProvider>
       <LibraryProvider>
-        <EffectsPopover recordingId={recordingId}>
-          <p>The player</p>
-        </EffectsPopover>
+        <TakeRecorderProvider>
+          <EffectsPopover recordingId={recordingId}>
+            <p>The player</p>
+          </EffectsPopover>
+        </TakeRecorderProvider>
       </LibraryProvider>
     </SettingsProvider>,
   )

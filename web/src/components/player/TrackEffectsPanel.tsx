@@ -6,6 +6,7 @@ import { COMP_PRESETS, matchCompPreset } from '../../data/effects/effectPresets.
 import { getReverbPreset, REVERB_PRESETS } from '../../data/effects/reverbPresets.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
+import { useStopBySpace } from '../recording/TakeRecorderProvider.tsx'
 import { EffectSection } from './EffectSection.tsx'
 import { EffectSlider } from './EffectSlider.tsx'
 import { Equalizer } from './Equalizer.tsx'
@@ -28,12 +29,15 @@ export function TrackEffectsPanel({ recordingId }: { recordingId: string }) {
   const hasEffects = useHasEffects(recordingId)
   useLayoutEffect(() => selectEffectsRecording(recordingId), [recordingId])
   useLayoutEffect(() => hearHeldRecording, [])
+  const stopRecording = useStopBySpace()
 
   /** The library leaves the keys of every field alone, but whoever moves a slider wants to hear it. */
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.code !== 'Space' || !(event.target instanceof HTMLInputElement)) return
     event.preventDefault()
-    if (!event.repeat) dispatch({ type: 'PLAY_TOGGLE', id: recordingId })
+    if (event.repeat) return
+    if (stopRecording) stopRecording()
+    else dispatch({ type: 'PLAY_TOGGLE', id: recordingId })
   }
 
   const { bypass, compEnabled, normalizeEnabled, reverbEnabled, reverbPresetId } = effects

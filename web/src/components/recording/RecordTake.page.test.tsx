@@ -101,6 +101,34 @@ test('a track that repeats is silent once it’s recorded on, however near its e
   await stop()
 })
 
+test.each(['the list', 'the effects'])(
+  'Space ends a recording and plays nothing into it, also as that begins and is saved (in %s)',
+  async (place) => {
+    stubMicrophone()
+    const { server } = await openWindow()
+    const begin = server.holdNext('recordings/A/takes')
+    const save = server.holdNext('takes/take%3A1/finish')
+    const playsNot = () => expect.element(button('Play recording')).toHaveAttribute('aria-pressed', 'false')
+    await userEvent.click(button('Record a Take'))
+    if (place === 'the effects') {
+      await userEvent.click(button('Effects'))
+      await userEvent.click(page.getByRole('switch', { name: 'Reverb' }))
+    }
+    await userEvent.keyboard(' ')
+    await playsNot()
+    begin()
+    await expect.element(button('Stop recording')).toBeInTheDocument()
+    await userEvent.keyboard(' ')
+    await expect.element(button('Saving the take')).toBeInTheDocument()
+    await userEvent.keyboard(' ')
+    await playsNot()
+    save()
+    await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+    await userEvent.keyboard(' ')
+    await expect.element(button('Play recording')).toHaveAttribute('aria-pressed', 'true')
+  },
+)
+
 test('a family that is full records no more takes', async () => {
   await openWindow({}, [wireRecording({ id: 'A', familyTakesUsed: 7 })])
   await expect.element(button('This track has its 7 takes')).toHaveAttribute('aria-disabled', 'true')

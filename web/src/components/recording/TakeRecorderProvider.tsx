@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useState, useSyncExternalStore } from 'react'
 import { useLibrary } from '../../state/library.tsx'
+import { takeHoldsMicrophone } from './recordingOwner.ts'
 import { TakeRecorder } from './takeRecorder.ts'
 
 const RecorderContext = createContext<TakeRecorder | null>(null)
@@ -27,4 +28,10 @@ export function useTakeRecorder() {
 export function useRecordingMeter() {
   const { meter } = useRecorder()
   return useSyncExternalStore(meter.subscribe, meter.get)
+}
+
+/** What Space does instead of playing, while that would go into the microphone. It stops what is recorded by now. */
+export function useStopBySpace() {
+  const { phase, stop } = useTakeRecorder()
+  return takeHoldsMicrophone(phase) ? stop : null
 }
