@@ -50,6 +50,11 @@ export class ICloudFolder {
     for (const [path, data] of this.#cloud) this.#show(path, data)
   }
 
+  /** Somebody has thrown away all that it held. */
+  empty() {
+    for (const name of readdirSync(this.root)) rmSync(join(this.root, name), { recursive: true })
+  }
+
   #isOwn(path: string) {
     return path.split('/')[1] === this.#macId
   }

@@ -25,6 +25,7 @@ export class Phone {
   readonly #now: () => number
   readonly #ops = new Map<string, SyncOp>()
   readonly #log: SyncOp[] = []
+  readonly #files: Cloud = new Map()
   #publishedThrough = 0
   #lastStamp = 0
 
@@ -38,6 +39,11 @@ export class Phone {
 
   library() {
     return merge(this.#ops.values())
+  }
+
+  /** All that it has read and written. */
+  get ops(): Iterable<SyncOp> {
+    return this.#ops.values()
   }
 
   /** Changes something, of which the others learn at the next exchange. */
@@ -87,6 +93,11 @@ export class Phone {
     }
   }
 
+  /** The shared folder was emptied, and is to hold again what this device had written there. */
+  putBack() {
+    for (const [path, data] of this.#files) this.#cloud.set(path, data)
+  }
+
   #publish() {
     const owed = this.#log.slice(this.#publishedThrough)
     const [first] = owed
@@ -126,6 +137,8 @@ export class Phone {
   }
 
   #put(path: string, data: string | Buffer) {
-    this.#cloud.set(paths.relativeFromRoot(path), Buffer.from(data))
+    const file = paths.relativeFromRoot(path)
+    this.#files.set(file, Buffer.from(data))
+    this.#cloud.set(file, Buffer.from(data))
   }
 }

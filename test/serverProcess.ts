@@ -27,16 +27,24 @@ interface ServerOptions {
   port?: number
   /** For Node, before the server. */
   nodeOptions?: readonly string[]
+  env?: NodeJS.ProcessEnv
 }
 
 /** Runs the built server as a process of its own, which can be killed and shares no time with who asks it. */
-export async function startServerProcess({ home, store, port = 0, nodeOptions = [] }: ServerOptions) {
+export async function startServerProcess({
+  home,
+  store,
+  port = 0,
+  nodeOptions = [],
+  env = {},
+}: ServerOptions) {
   const server = spawn(process.execPath, [...nodeOptions, MAIN], {
     env: {
       ...process.env,
       PELLUCRANE_HOME: home,
       PELLUCRANE_SYNCED_STORE_DIR: store,
       WORKBENCH_API_PORT: String(port),
+      ...env,
     },
     stdio: ['ignore', 'pipe', 'inherit'],
   })

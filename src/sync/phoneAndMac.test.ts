@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { pick, seededRandom } from '../../scripts/sample-library/random.ts'
+import { type Agreed, asShown, onMac, travellingTags } from '../../test/agreed.ts'
 import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
 import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
 import { makeMemoLibrary } from '../../test/memoLibrary.ts'
@@ -9,17 +10,12 @@ import { Phone } from '../../test/phone.ts'
 import { macsProcessing, macsUser, phonesUser, textMaker } from '../../test/syncUsers.ts'
 import { syncDeviceId } from '../container/identity.ts'
 import { type MergedRecording, presentTags } from '../container/merged.ts'
-import type { ReadableIndex } from '../database/access.ts'
-import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
 import { countOutboxOps } from '../database/outbox.ts'
 import { getRecordingState } from '../database/recordingState.ts'
-import { getTitleSuggestion } from '../database/titleSuggestions.ts'
-import { getTranscript } from '../database/transcripts.ts'
 import { WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { writeSettings } from '../settings/settings.ts'
 import { fileStemForSourceId } from '../shared/sourceIds.ts'
 import { parseChunk } from '../shared/syncChunk.ts'
-import { isCategoryTag, isMinedTag } from '../shared/tags.ts'
 
 // More of it: PELLUCRANE_SYNC_STEPS=5000 PELLUCRANE_SYNC_RECORDINGS=100 PELLUCRANE_SEED=7 npx vitest run src/sync/phoneAndMac
 const STEPS = Number(process.env.PELLUCRANE_SYNC_STEPS ?? 250)
@@ -28,24 +24,7 @@ const RECORDINGS = Number(process.env.PELLUCRANE_SYNC_RECORDINGS ?? 20)
 const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const HALF_AN_HOUR = 1_800_000
 
-const travellingTags = (tags: readonly string[]) =>
-  tags
-    .filter((tag) => !isCategoryTag(tag) && !isMinedTag(tag))
-    .map((tag) => tag.toLowerCase())
-    .sort()
-
-/** What both devices must agree on. Nobody sees the rest of a deleted recording. */
-interface Shown {
-  state: string
-  title: string | null
-  words: string | null
-  tags: string[]
-  note: string
-  reviewed: boolean
-}
-const shownOf = (id: string, shown: Shown) => [id, shown.state === 'deleted' ? 'deleted' : shown] as const
-
-function onPhone({ state, title, transcript, note, reviewed, ...merged }: MergedRecording): Shown {
+function onPhone({ state, title, transcript, note, reviewed, ...merged }: MergedRecording): Agreed {
   return {
     state: state.value,
     title: title.value,
@@ -53,18 +32,6 @@ function onPhone({ state, title, transcript, note, reviewed, ...merged }: Merged
     tags: travellingTags(presentTags(merged)),
     note: note.value,
     reviewed: reviewed.value,
-  }
-}
-
-function onMac(index: ReadableIndex, id: string): Shown {
-  const labels = getRecordingLabelsByIds(index, [id]).get(id) ?? DEFAULT_RECORDING_LABELS
-  return {
-    state: getRecordingState(index, id),
-    title: getTitleSuggestion(index, id)?.suggestedTitle ?? null,
-    words: getTranscript(index, id)?.text ?? null,
-    tags: travellingTags(labels.tags),
-    note: labels.note,
-    reviewed: labels.reviewed,
   }
 }
 
@@ -128,7 +95,7 @@ test('devices that all change the library, online and off, end with the same and
   const { acts: macsActs, told, keptHere } = macsUser({ send, index }, random, newText)
   const useMac = actOn(macsActs, ids)
   const usePhone = actOn(phonesUser(phone, random, newText), ids)
-  const macShows = () => ids.map((id) => shownOf(id, onMac(index, id)))
+  const macShows = () => ids.map((id) => asShown(id, onMac(index, id)))
   /** While the others say nothing new, no pass may take back what was just done here. */
   const editBetweenPasses = async () => {
     await sync()
@@ -165,7 +132,7 @@ test('devices that all change the library, online and off, end with the same and
   expect(otherMac.library()).toEqual(library)
   const agreed = Array.from(library, ([id, merged]) => {
     const words = keptHere.get(id)
-    return shownOf(id, { ...onPhone(merged), ...(words !== undefined && { words }) })
+    return asShown(id, { ...onPhone(merged), ...(words !== undefined && { words }) })
   })
   expect(new Map(macShows())).toEqual(new Map(agreed))
   for (const [id, { path, sound }] of sounds) {
