@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { isRecord } from '#shared/isRecord.ts'
 import { openWindow } from '../../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../../testing/recordings.ts'
 
@@ -99,6 +100,24 @@ function refuseWords({ replies }: Server) {
   replies[path] = Response.json({ error: 'No' }, { status: 400 })
   return () => void delete replies[path]
 }
+
+test('Command-Z takes back words that are still on their way, not what was done before', async () => {
+  const { server } = await openWords()
+  server.replies['POST recordings/A/transcript/reset'] = { transcript }
+  await userEvent.click(row('B'))
+  await userEvent.click(page.getByRole('button', { name: 'Keep this recording' }))
+  await userEvent.click(words)
+  await userEvent.keyboard('One ')
+  const answer = server.holdNext('recordings/A/transcript')
+  await userEvent.click(page.getByText(/^Recorded /))
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await expect.element(page.getByText('Undoing Edit words…')).toBeVisible()
+  answer()
+  await expect.element(page.getByText('Undid Edit words')).toBeVisible()
+  await expect.element(words).toHaveTextContent(/^The ferry/)
+  const { edit } = server.edits.flat().find((body) => isRecord(body) && body.edit) as { edit: string }
+  expect(server.edits.at(-1)).toEqual(['recordings/A/transcript/reset', { edit, keepReplaced: false }])
+})
 
 test('a save that failed leaves the words open, also for who comes back later', async () => {
   const { server, says } = await openWords()

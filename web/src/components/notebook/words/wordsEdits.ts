@@ -116,17 +116,23 @@ function stayOpen(edit: OpenEdit) {
   show(edit)
 }
 
-/** Takes back all of an edit. What was typed stays among the original texts, unless the earlier words hold it. */
-const undoOf = (edit: OpenEdit, { dispatch }: Library): UndoEntry => ({
+function takeBack(edit: OpenEdit) {
+  const { recordingId, place } = edit
+  if (editOf(recordingId)?.place === place) throw new Error('They aren’t saved yet.')
+  const before = segmentsOf({ ...edit, typed: edit.opened })
+  const lost = segmentsOf(edit).filter((line) => !holdAll(before, [line]))
+  // One line is soon typed again. More of them stay among the original texts.
+  return undoWordsEdit(recordingId, { edit: place, keepReplaced: lost.length > 1 })
+}
+
+const undoOf = (edit: OpenEdit, { dispatch, sendEdit }: Library): UndoEntry => ({
   label: 'Edit words',
   inverse: [],
   edit: edit.place,
   async run() {
-    const { recordingId, place } = edit
-    if (editOf(recordingId)?.place === place) throw new Error('They aren’t saved yet.')
-    const before = segmentsOf({ ...edit, typed: edit.opened })
-    const keepReplaced = !holdAll(before, segmentsOf(edit))
-    dispatch(transcriptAction(recordingId, await undoWordsEdit(recordingId, { edit: place, keepReplaced })))
+    // The last of it may still be on its way.
+    const stored = await sendEdit(async () => takeBack(edit))
+    dispatch(transcriptAction(edit.recordingId, stored))
     return ''
   },
 })
