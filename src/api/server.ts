@@ -26,7 +26,7 @@ import { requestHandler } from './dispatch.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
-import { takeInSavedTakes } from './savedTakes.ts'
+import { recoverTakes } from './savedTakes.ts'
 import type { EditedWordPaths, ServerState } from './serverState.ts'
 
 /** A long take takes its time. */
@@ -102,18 +102,6 @@ function prepareWork({ startup, firstUseComplete, takes, withIndex }: ServerStat
     withIndex((index) => finishImports(index, takes.folder))
   } catch (error) {
     logger.warn('server.prepare_failed', { message: errorMessage(error) })
-  }
-}
-
-/** Saves what was being recorded when the app last stopped. */
-async function recoverTakes(state: ServerState) {
-  // The version that left them there finishes them.
-  if (state.startup.kind === 'newer-profile') return
-  try {
-    await state.takes.recover()
-    await takeInSavedTakes(state)
-  } catch (error) {
-    logger.warn('take.recover_failed', { message: errorMessage(error) })
   }
 }
 

@@ -11,10 +11,11 @@ import { endLibraryWork } from '../endLibraryWork.ts'
 import { holdLibrarySlice } from '../librarySlice.ts'
 import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
+import { recoverTakes } from '../savedTakes.ts'
 import type { ServerState } from '../serverState.ts'
 
 async function wipeProfile(server: ServerState, snapshotFolderPath: string | null) {
-  // Saved whole at the next start.
+  // Saved whole afterwards.
   server.takes.closeAll()
   server.startOvers++
   try {
@@ -47,6 +48,8 @@ async function startOverWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | un
   // A library of a newer version is this one's now.
   server.startup = checkStartup()
   server.library.refresh()
+  // Whoever was recording finds it once setup has ended.
+  void recoverTakes(server)
   sendJson(response, 200, { ok: true, ...report, startup: server.startup })
 }
 

@@ -7,12 +7,15 @@ import type { StartupResponse } from '../../shared/startup.ts'
 import { syncedStoreExists, touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { sendJson } from '../replies.ts'
 import type { Route } from '../route.ts'
+import { saveTakeIfLost } from '../savedTakes.ts'
 
 export const systemRoutes: Route[] = [
   {
     method: 'GET',
     path: '/api/startup',
     handle: ({ server, response }) => {
+      // Every page asks this first.
+      void saveTakeIfLost(server)
       const body: StartupResponse = {
         ...server.startup,
         appVersion: readPackageVersion(),

@@ -1,6 +1,7 @@
 import { EventEmitter, once } from 'node:events'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { openServerIndex, startTestServer, type TestServerOptions } from '../../../test/apiServer.ts'
@@ -12,7 +13,7 @@ import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { ffmpegBin } from '../../runtime/binaries.ts'
-import type { ApiRecording } from '../../shared/apiRecording.ts'
+import type { ApiRecording, RecordingListResponse } from '../../shared/apiRecording.ts'
 import { TAKE_CHUNK_MAX_BYTES } from '../../shared/takes.ts'
 import { takeAudioFileName } from '../../takes/files.ts'
 import { TakeFullError } from '../../takes/growingWav.ts'
@@ -34,6 +35,8 @@ async function startRecorder(options?: TestServerOptions) {
   updateUserTitle(index, 'rec:1', 'Quay')
   return {
     index,
+    send,
+    list: async () => ((await send('GET', '/api/recordings')).body as RecordingListResponse).recordings,
     get: async (id: string) => (await send('GET', `/api/recordings/${id}`)).body,
     post: async <Body = { id: string }>(path: string, body?: unknown) => {
       const reply = await send('POST', `/api/${path}`, body)
@@ -122,6 +125,45 @@ test('nobody who has an idea waits until the take of another window is encoded',
   ffmpeg.release()
   const encoded = takeAudioFileName(id)
   await expect.poll(() => readdirSync(WORKBENCH_TAKES_DIR)).toContain(encoded)
+})
+
+test('a take has its place in its family before it is encoded, so that no window shows it elsewhere first', async () => {
+  const { list, post, sing } = await startRecorder()
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  await sing(id, 0)
+  const ffmpeg = makeHeldCommand(WORKBENCH_HOME, 'ffmpeg', `exec '${ffmpegBin()}' "$@"`)
+  vi.stubEnv('FFMPEG_PATH', ffmpeg.path)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const finished = post(`takes/${id}/finish`)
+  let shown: ApiRecording | undefined
+  while (!shown) shown = (await list()).find((recording) => recording.id === id)
+  expect(shown).toMatchObject({ title: 'Quay — Take 2', takeOf: { familyId: 'rec:1' } })
+  ffmpeg.release()
+  expect((await finished).body).toMatchObject({ saved: { encoded: true }, processing: true })
+})
+
+test('once a page is loaded, a take gets five seconds to show that its window is another one', async () => {
+  const { get, post, send, sing } = await startRecorder()
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  await sing(id, 0)
+  const load = () => send('GET', '/api/startup')
+  await load()
+  await setTimeout(3000)
+  await sing(id, HALF_SECOND)
+  await load()
+  await setTimeout(2500)
+  expect(await get(id)).toEqual({ error: 'Recording not found' })
+  await expect
+    .poll(() => get(id), { timeout: 5000 })
+    .toMatchObject({ durationSeconds: 1, takeOf: { familyId: 'rec:1' } })
+})
+
+test('a recording that a Start over cut off is there without a restart', async () => {
+  const { get, post, sing } = await startRecorder()
+  const { id } = (await post('new-recording', MONO)).body
+  await sing(id, 0)
+  expect((await post('profile/start-over')).status).toBe(200)
+  await expect.poll(() => get(id)).toMatchObject({ durationSeconds: 0.5 })
 })
 
 test('what cannot be recorded is refused, with what the window has to know', async () => {

@@ -30,7 +30,7 @@ import { readBinaryBody, readFieldsIfAny } from '../bodies.ts'
 import { forWholeRecording, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
-import { processTakeNow, takeInSavedTakes } from '../savedTakes.ts'
+import { saveTake, takeInSavedTakes } from '../savedTakes.ts'
 import type { ServerState } from '../serverState.ts'
 
 /** What the window tells the user in words of its own. */
@@ -117,11 +117,7 @@ async function addSamples(call: ApiCall) {
 }
 
 async function finishTake({ server, response, params: { id = '' } }: ApiCall) {
-  const saved = await server.takes.finish(id)
-  if (saved) {
-    await takeInSavedTakes(server)
-    processTakeNow(server, saved.sourceId)
-  }
+  const saved = await saveTake(server, id)
   sendJson(response, 200, { saved, processing: saved !== null })
 }
 
