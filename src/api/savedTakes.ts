@@ -19,7 +19,7 @@ export async function takeInSavedTakes({ startup, library, takes, withIndex }: S
 }
 
 /** Whoever has just sung it reads its words first. */
-export function processTakeNow({ startup, hooks, withIndex }: ServerState, sourceId: string) {
+function processTakeNow({ startup, hooks, withIndex }: ServerState, sourceId: string) {
   if (startup.kind !== 'ok') return
   const requestedAt = new Date().toISOString()
   try {

@@ -133,6 +133,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
       copied: true,
     }),
     'GET recordings/A': () => server.recordings.find(({ id }) => id === 'A'),
+    'GET recordings/take%3A1': () =>
+      server.recordings.find(({ id }) => id === 'take:1') ?? new Response(null, { status: 404 }),
     'PUT recordings/A/transcript': ({ body }) => {
       const { segments } = body as { segments: TranscriptSegment[] }
       const transcript = segments.length ? wireWords('', { segments, userEdited: true }) : null

@@ -69,6 +69,10 @@ test('a recording that cannot begin says why, until the next one does', async ()
   server.refuseNext('recordings/A/takes')
   await userEvent.click(button('Record a Take'))
   await says('The recording couldn’t begin. No')
+  server.isGone = true
+  await userEvent.click(button('Record a Take'))
+  await says('The recording couldn’t begin. Quit Pellucrane and open it again.')
+  server.isGone = false
   await userEvent.click(button('Record a Take'))
   await expect.element(button('Stop recording')).toBeInTheDocument()
   expect(document.body.textContent).not.toContain('couldn’t begin')
@@ -128,6 +132,26 @@ test.each(['the list', 'the effects'])(
     await expect.element(button('Play recording')).toHaveAttribute('aria-pressed', 'true')
   },
 )
+
+test('the next take can begin as soon as the last one has its place, though that is still being encoded', async () => {
+  stubMicrophone()
+  const { server } = await openWindow()
+  server.holdNext('takes/take%3A1/finish')
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  await expect.poll(() => server.edits.length).toBeGreaterThan(1)
+  await userEvent.click(button('Stop recording'))
+  await expect.element(button('Saving the take')).toBeInTheDocument()
+  const take = wireRecording({ id: 'take:1', suggestedTitle: 'Night drive — Take 2' })
+  server.recordings = [...server.recordings, take]
+  await expect.poll(() => server.edits.at(-1)).toEqual(['takes/take%3A1/finish', null])
+  await expect.element(button('Saving the take')).toBeInTheDocument()
+  const takeOf = { familyId: 'A', familyTitle: 'Night drive', takeNumber: 2 }
+  const family = { takeOf: { ...takeOf, familyPresent: true, familyNamed: true } }
+  server.recordings = server.recordings.map((known) => (known === take ? { ...known, ...family } : known))
+  await expect.element(page.getByRole('tab', { name: 'Take 2' })).toBeInTheDocument()
+  await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+})
 
 test('a family that is full records no more takes', async () => {
   await openWindow({}, [wireRecording({ id: 'A', familyTakesUsed: 7 })])

@@ -1,4 +1,5 @@
 import { elapsedClock } from '#shared/clock.ts'
+import { UNREACHABLE } from '../../data/api/requests.ts'
 import { withAppName } from '../../data/appName.ts'
 import type { UploadEnd } from './takeUploader.ts'
 
@@ -20,5 +21,8 @@ export function endedEarlyText(why: EarlyEnd, savedSeconds: number) {
 }
 
 /** `code` is the server's word for a reason that the user can do something about. */
-export const notBegunText = ({ message, code }: { message: string; code: string | null }) =>
-  `The recording couldn’t begin. ${code === 'disk_full' ? 'The disk is full.' : message}`
+export function notBegunText({ message, code }: { message: string; code: string | null }) {
+  const isServerAway = message === UNREACHABLE
+  const why = isServerAway ? withAppName('Quit Pellucrane and open it again.') : message
+  return `The recording couldn’t begin. ${code === 'disk_full' ? 'The disk is full.' : why}`
+}

@@ -1,7 +1,6 @@
-import type { ApiRecording } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { isWordsOnlyId } from '#shared/sourceIds.ts'
-import { MAX_TAKE_CHANNELS, type SavedTake } from '#shared/takes.ts'
+import { MAX_TAKE_CHANNELS } from '#shared/takes.ts'
 import { RefusedError } from '../../data/api/requests.ts'
 import {
   beginNewRecording,
@@ -50,6 +49,7 @@ const SILENCE = { level: 0, elapsedSeconds: 0 }
 const METER_INTERVAL_MS = 50
 const FINISH_ATTEMPTS = 8
 const RETRY_DELAY_MS = 500
+const PLACE_ASK_AGAIN_MS = 250
 
 /** The one recording that's under way. */
 interface ActiveCapture {
@@ -66,18 +66,27 @@ async function begin(parentId: string | null, format: TakeFormat) {
   return { ...(await beginNewRecording(format, parentId)), takeNumber: null }
 }
 
-/** Answers get lost; to ask again harms nothing. Without a saved take the server had it no longer open. */
-async function finish(takeId: string): Promise<{ saved: SavedTake | null; failed: boolean }> {
+/** Answers get lost; to ask again harms nothing. `gone` is a take that the server had no longer open. */
+async function finish(takeId: string): Promise<'saved' | 'gone' | 'failed'> {
   for (let attempt = 1; attempt <= FINISH_ATTEMPTS; attempt++) {
     try {
-      return { saved: await finishRecording(takeId), failed: false }
+      return (await finishRecording(takeId)) ? 'saved' : 'gone'
     } catch (error) {
       if (error instanceof RefusedError) break
       await sleep(RETRY_DELAY_MS)
     }
   }
-  return { saved: null, failed: true }
+  return 'failed'
 }
+
+/** Whether it gets its place in the library: with a family, or with the words of its track. */
+const hasPlace = (takeId: string, { kind, parentId }: RecorderState) =>
+  waitForTake(
+    takeId,
+    ({ takeOf, transcript }) =>
+      kind === 'take' ? takeOf !== null : parentId === null || transcript !== null,
+    PLACE_ASK_AGAIN_MS,
+  )
 
 type Library = Pick<LibraryContextValue, 'dispatch' | 'refresh'>
 
@@ -202,13 +211,16 @@ export class TakeRecorder {
     const { takeId, uploader, bytesPerSecond, endSound } = active
     await endSound()
     await uploader.flush()
-    const { saved, failed } = await finish(takeId)
-    const isCutOff = failed || uploader.unconfirmedBytes > 0
+    const { kind } = this.state.get()
+    const savedSeconds = uploader.confirmedBytes / bytesPerSecond
+    const finished = finish(takeId)
+    const placed = savedSeconds ? hasPlace(takeId, this.state.get()) : Promise.resolve(false)
+    // The server answers once it's encoded. Whoever has just sung for an hour records on before that.
+    const outcome = await Promise.race([finished, placed.then((isPlaced) => (isPlaced ? 'saved' : finished))])
+    const isCutOff = outcome === 'failed' || uploader.unconfirmedBytes > 0
     const earlyEnd = why ?? uploader.end ?? (isCutOff ? 'unsent' : null)
-    const savedSeconds = saved?.durationSeconds ?? uploader.confirmedBytes / bytesPerSecond
-    const { kind, parentId } = this.state.get()
     // It's over for the user when the take is there to be seen.
-    if (saved) await this.#library.refresh({ force: true })
+    if (outcome === 'saved') await this.#library.refresh({ force: true })
     this.#active = null
     this.meter.set(SILENCE)
     this.#set({
@@ -216,12 +228,9 @@ export class TakeRecorder {
       kind: null,
       trouble: earlyEnd && endedEarlyText(earlyEnd, savedSeconds),
     })
-    if (!savedSeconds) return
-    // A server that was restarted is still at it: it has its place once it has a family, or the words of its track.
-    const hasPlace = ({ takeOf, transcript }: ApiRecording) =>
-      kind === 'take' ? takeOf !== null : parentId === null || transcript !== null
-    if (!saved) {
-      if (!(await waitForTake(takeId, hasPlace))) return
+    if (outcome !== 'saved') {
+      // A server that was restarted is still at it.
+      if (!(await placed)) return
       await this.#library.refresh({ force: true })
     }
     await this.#follow(takeId, kind)

@@ -12,12 +12,16 @@ export const takeProcessingSettled = ({
 }: Pick<ApiRecording, 'analysis' | 'transcript'>) => analysis !== null || transcript?.status === 'ready'
 
 /** Asks for a recording until it's there and as wanted. False when that takes too long. */
-export async function waitForTake(id: string, isAsWanted: (recording: ApiRecording) => boolean) {
+export async function waitForTake(
+  id: string,
+  isAsWanted: (recording: ApiRecording) => boolean,
+  askAgainMs = ASK_AGAIN_MS,
+) {
   const deadline = performance.now() + WAIT_MS
   while (performance.now() < deadline) {
     const recording = await fetchRecording(id).catch(() => null)
     if (recording && isAsWanted(recording)) return true
-    await sleep(ASK_AGAIN_MS)
+    await sleep(askAgainMs)
   }
   return false
 }
