@@ -8,10 +8,10 @@ import { startServerProcess } from '../serverProcess.ts'
 import { openPage, SERVER_PORT } from './openPage.ts'
 
 /** The whole app with a home of its own, as a user finds it who has just been through setup. */
-export async function openApp(nodeOptions: readonly string[] = []) {
+export async function openApp(nodeOptions: readonly string[] = [], store = inject('store')) {
   const home = makeTempFolder('pellucrane-app-home-')
   finishSetup(home)
-  const start = () => startServerProcess({ home, store: inject('store'), port: SERVER_PORT, nodeOptions })
+  const start = () => startServerProcess({ home, store, port: SERVER_PORT, nodeOptions })
   let server = await start()
   onTestFinished(async () => {
     await server.kill()
