@@ -249,8 +249,10 @@ test('words that were typed elsewhere since give way only to somebody who has se
   const save = (text: string, known?: object[]) =>
     put('memo/transcript', { segments: words(text), knownSegments: known })
   await save('On the quay (solo)')
-  // The window shows brackets in its own form.
-  expect(await save('From here', words('On the quay [ solo ]'))).toMatchObject({ status: 200 })
+  // A window of an earlier version shows brackets in its own form.
+  expect(await save('G     C', words('On the quay [ solo ]'))).toMatchObject({ status: 200 })
+  // Spaces may put chords over their syllables.
+  expect(await save('G  C  D', words('G  C'))).toMatchObject({ status: 409 })
   const segments = words('From the phone', { chords: 'C' })
   await put('memo/transcript', { segments })
   expect(await save('From here, too', words('From the phone'))).toEqual({
