@@ -6,7 +6,6 @@ import { useEffect, useRef, useState } from 'react'
 import { elapsedClock, nearestClock } from '#shared/clock.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { createSnippet } from '../../data/api/clips.ts'
-import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { showsRepeat } from '../../data/edition.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useEdition } from '../../state/edition.tsx'
@@ -216,7 +215,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
             </p>
           ),
       )}
-      {BETA_SCOPE.privateLinksList && <NotebookPrivateLinks recordingId={id} />}
+      <NotebookPrivateLinks recordingId={id} />
     </section>
   )
 }

@@ -1,9 +1,13 @@
 import { Check, Copy } from 'lucide-react'
-import { useEffect, useId, useRef } from 'react'
+import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react'
 import { copyTextInPage } from '../../lib/copyTextInPage.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { useHasName } from '../../state/settings.tsx'
 import { Button } from '../controls/Button.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
+import { takeHoldsMicrophone } from '../recording/recordingOwner.ts'
+import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
 import { describeRangeShort, LIFETIME_WORDS } from './linkWords.ts'
 import { type PrivateLinkMaking, privateLinkMaking } from './privateLinks.ts'
 import { partOf, type ShareTarget } from './shareTarget.ts'
@@ -11,6 +15,20 @@ import { partOf, type ShareTarget } from './shareTarget.ts'
 function subtitleOf(target: ShareTarget) {
   const clip = target.isClip && partOf(target)
   return clip ? `${target.title}, ${describeRangeShort(clip)}` : target.title
+}
+
+/**
+ * Whether the window goes on beside the dialog, as it does while a link is made. When that comes, it mustn't take the next
+ * letters from somebody who types, nor the Stop from a recording.
+ */
+function useGoesOnBeside(isCreating: boolean) {
+  const { phase } = useTakeRecorder()
+  const [goesOn, setGoesOn] = useState(true)
+  const decide = useStableCallback((isCreating: boolean) =>
+    setGoesOn(isCreating || takeHoldsMicrophone(phase) || isTypingTarget(document.activeElement)),
+  )
+  useLayoutEffect(() => decide(isCreating), [isCreating, decide])
+  return goesOn
 }
 
 /** A link that is being made, then the link itself. */
@@ -22,30 +40,62 @@ export function PrivateLinkDialog({ making }: { making: PrivateLinkMaking }) {
   const isCreating = phase === 'creating'
   const close = () => privateLinkMaking.set(null)
   const closeButton = useRef<HTMLButtonElement>(null)
+  const isBeside = useGoesOnBeside(isCreating)
   useEffect(() => {
-    if (!isCreating) closeButton.current?.focus()
-  }, [isCreating])
+    if (!isBeside) closeButton.current?.focus()
+  }, [isBeside])
 
-  return (
-    <DialogFrame aria-labelledby={id} className="w-110" onClose={isCreating ? null : close}>
-      <div className="grid grid-cols-1 gap-3 p-4">
-        <header>
-          <h2 id={id} className="font-semibold">
-            Share private link
-          </h2>
-          <p className="truncate text-soft" title={target.title}>
-            {subtitleOf(target)}
-          </p>
-        </header>
-        {phase === 'done' && <MadeLink making={making} />}
-        {phase === 'error' ? (
-          <p role="alert" className="select-text">
-            {making.error}
-          </p>
+  const heading = (
+    <header>
+      <h2 id={id} className="font-semibold">
+        Share private link
+      </h2>
+      <p className="truncate text-soft" title={target.title}>
+        {subtitleOf(target)}
+      </p>
+    </header>
+  )
+  const outcome = (
+    <>
+      {phase === 'done' && <MadeLink making={making} />}
+      {phase === 'error' && (
+        <p role="alert" className="select-text">
+          {making.error}
+        </p>
+      )}
+    </>
+  )
+  const closing = (
+    <Button ref={closeButton} className="justify-self-end" onClick={close}>
+      Close
+    </Button>
+  )
+  if (isBeside) {
+    return (
+      <div role="dialog" aria-labelledby={id} className="link-beside">
+        {heading}
+        {outcome}
+        {isCreating ? (
+          <>
+            <p>{label}</p>
+            <p role="status" className="text-soft">
+              Encrypting and uploading…
+            </p>
+          </>
         ) : (
+          closing
+        )}
+      </div>
+    )
+  }
+  return (
+    <DialogFrame aria-labelledby={id} className="w-110" onClose={close}>
+      <div className="grid grid-cols-1 gap-3 p-4">
+        {heading}
+        {outcome}
+        {phase === 'done' && (
           <p className="text-soft">
-            <span className="text-text">{label}</span>
-            {phase === 'done' && <> — {explanation}</>}
+            <span className="text-text">{label}</span> — {explanation}
           </p>
         )}
         {phase === 'done' && !hasName && (
@@ -53,15 +103,7 @@ export function PrivateLinkDialog({ making }: { making: PrivateLinkMaking }) {
             Add your name and website in Settings › Profile to show them on your links.
           </p>
         )}
-        {isCreating ? (
-          <p role="status" className="flex h-8 items-center text-soft">
-            Encrypting and uploading…
-          </p>
-        ) : (
-          <Button ref={closeButton} className="justify-self-end" onClick={close}>
-            Close
-          </Button>
-        )}
+        {closing}
       </div>
     </DialogFrame>
   )
@@ -74,8 +116,8 @@ function MadeLink({ making }: { making: Extract<PrivateLinkMaking, { phase: 'don
   }
   const CopyIcon = copied ? Check : Copy
   return (
-    <div className="grid gap-1">
-      <div className="flex gap-2">
+    <div className="made-link">
+      <div className="flex grow gap-2">
         <input
           type="text"
           readOnly

@@ -15,6 +15,9 @@ export type PrivateLinkMaking = { target: ShareTarget; lifetime: PrivateShareLif
 /** The link that's being made or was just made, for as long as its dialog is open. */
 export const privateLinkMaking = watched<PrivateLinkMaking | null>(null)
 
+/** There's one at a time. */
+export const isMakingLink = () => privateLinkMaking.get()?.phase === 'creating'
+
 async function createPrivateLink(target: ShareTarget, lifetime: PrivateShareLifetime) {
   const sound = await (target.isClip ? ownSound(target) : soundToSend(target))
   return acceptPrivateLink(await sendSound('share-link', target, sound, { lifetime }))
@@ -22,6 +25,7 @@ async function createPrivateLink(target: ShareTarget, lifetime: PrivateShareLife
 
 /** Begins at once: the dialog has nothing left to ask. */
 export async function makePrivateLink(target: ShareTarget, lifetime: PrivateShareLifetime) {
+  if (isMakingLink()) return
   const making = { target, lifetime }
   privateLinkMaking.set({ ...making, phase: 'creating' })
   try {

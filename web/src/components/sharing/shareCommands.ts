@@ -3,7 +3,7 @@ import { PRIVATE_SHARE_LIFETIMES } from '#shared/privateShare.ts'
 import { watched } from '../../lib/watched.ts'
 import type { TellError } from '../../state/trackCommands.ts'
 import { LIFETIME_WORDS } from './linkWords.ts'
-import { makePrivateLink } from './privateLinks.ts'
+import { isMakingLink, makePrivateLink } from './privateLinks.ts'
 import { RedditMark } from './RedditMark.ts'
 import { shareToOther } from './share.ts'
 import type { ShareTarget } from './shareTarget.ts'
@@ -26,6 +26,7 @@ export const redditTarget = watched<ShareTarget | null>(null)
 export const shareLink: ShareCommand = {
   label: 'Share private link',
   Icon: Link,
+  isBusy: isMakingLink,
   share: PRIVATE_SHARE_LIFETIMES.map((lifetime) => ({
     label: LIFETIME_WORDS[lifetime].label,
     share: (target) => void makePrivateLink(target, lifetime),

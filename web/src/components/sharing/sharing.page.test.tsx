@@ -1,8 +1,10 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { FLAT_EFFECTS } from '../../data/effects/effectSettings.ts'
+import { sleep } from '../../lib/sleep.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { recording, wireRecording } from '../../testing/recordings.ts'
+import { stubMicrophone } from '../../testing/stubMicrophone.ts'
 import { recordingEffects } from '../player/recordingEffects.ts'
 import { makePrivateLink, privateLinkMaking } from './privateLinks.ts'
 import { shareState, shareToOther } from './share.ts'
@@ -247,7 +249,13 @@ test('what counts for a video is the length that is heard', async () => {
   expect(videoSaveState().state).toBe('saved')
 })
 
-test('a link’s dialog stays until the link is there, then shows it', async () => {
+async function shareLink(lifetime: string) {
+  await userEvent.click(page.getByLabelText('Memo actions'))
+  await userEvent.click(page.getByRole('menuitem', { name: 'Share private link' }))
+  await userEvent.click(page.getByRole('menuitem', { name: lifetime }))
+}
+
+test('the window goes on while a link is made, one at a time; then its dialog shows it', async () => {
   const titled = wireRecording({
     id: 'A',
     suggestedTitle: 'The night we left the porch light burning '.repeat(5),
@@ -255,14 +263,15 @@ test('a link’s dialog stays until the link is there, then shows it', async () 
   const { server } = await openWindow({ profile: { firstName: 'Ada' } }, [titled])
   const link = 'https://listen.example/l/token#key'
   const answer = server.holdNext('share-link')
-  await userEvent.click(page.getByLabelText('Memo actions'))
-  await userEvent.click(page.getByRole('menuitem', { name: 'Share private link' }))
-  await userEvent.click(page.getByRole('menuitem', { name: 'Unlimited listens for 24 hours' }))
+  await shareLink('Unlimited listens for 24 hours')
   const dialog = page.getByRole('dialog', { name: 'Share private link' })
   await expect.element(dialog.getByRole('status')).toHaveTextContent('Encrypting and uploading…')
-  await userEvent.keyboard('{Escape}{Escape}{Delete}')
+  await userEvent.keyboard('{Escape}{Escape}')
   await expect.element(dialog).toBeInTheDocument()
-  expect(page.getByRole('alertdialog').query()).toBeNull()
+  await userEvent.click(page.getByLabelText('Memo actions'))
+  const another = page.getByRole('menuitem', { name: 'Share private link' })
+  await expect.element(another).toHaveAttribute('aria-disabled', 'true')
+  await userEvent.keyboard('{Escape}')
   answer()
   const field = dialog.getByLabelText('Private link')
   await expect.element(field).toHaveValue(link)
@@ -270,6 +279,51 @@ test('a link’s dialog stays until the link is there, then shows it', async () 
   expect(leftOf(field), 'beside a long title').toBeGreaterThan(leftOf(dialog))
   await userEvent.keyboard('{Escape}')
   await expect.element(dialog).not.toBeInTheDocument()
+})
+
+test('a link that comes while somebody types or records takes no letter and no Stop from them', async () => {
+  stubMicrophone()
+  const { server } = await openWindow()
+  const search = page.getByLabelText('Search recordings')
+  const link = page.getByLabelText('Private link', { exact: true })
+  let answer = server.holdNext('share-link')
+  await shareLink('One listen')
+  await userEvent.type(search, 'night ')
+  answer()
+  await expect.element(link).toBeInTheDocument()
+  await userEvent.keyboard('drive')
+  await expect.element(search).toHaveValue('night drive')
+
+  await userEvent.click(page.getByRole('button', { name: 'Record a Take' }))
+  answer = server.holdNext('share-link')
+  await shareLink('One listen')
+  await expect.element(link).not.toBeInTheDocument()
+  answer()
+  await expect.element(link).toBeInTheDocument()
+  await userEvent.click(page.getByRole('button', { name: 'Stop recording' }))
+  await userEvent.click(page.getByRole('button', { name: 'Close' }))
+  await expect.element(link).not.toBeInTheDocument()
+})
+
+test('a link without an end brings the list of its track’s links, where it’s revoked', async () => {
+  const made = { link: '', createdAt: '2026-03-06T20:15:00.000Z', expiresAt: null, status: 'open', log: [] }
+  const { server } = await openWindow()
+  const list = page.getByText('Private links (')
+  const open = async (id: string, ...lifetimes: string[]) => {
+    const links = lifetimes.map((lifetime) => ({ ...made, lifetime, token: lifetime, listens: 0 }))
+    server.replies['GET private-links'] = { links }
+    await userEvent.click(document.querySelector(`[data-id="${id}"]`) as HTMLElement)
+  }
+  await open('B', 'once', 'unlimited')
+  await userEvent.click(list)
+  await userEvent.click(page.getByRole('button', { name: 'Revoke' }).last())
+  await userEvent.click(page.getByRole('button', { name: 'Revoke for good' }))
+  await expect.element(list).toHaveTextContent('Private links (1)')
+  expect(server.edits).toContainEqual(['private-links/revoke', null])
+  await open('A', 'once')
+  // It would be there by then.
+  await sleep(200)
+  expect(list.query()).toBeNull()
 })
 
 test('for Reddit a video is made, then the page opens on which it’s posted', async () => {
