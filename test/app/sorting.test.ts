@@ -53,9 +53,9 @@ const archived = {
   does: [op('state.set', { state: 'trashed' })],
   undoes: [op('state.set', { state: 'active' })],
 }
-const renamed = (title: string, before: string) => ({
+const renamed = (title: string) => ({
   does: [op('title.set', { title })],
-  undoes: [op('title.set', { title: before })],
+  undoes: [op('title.revert', {})],
 })
 
 /** Each on a recording of its own. */
@@ -91,7 +91,7 @@ const CHANGES: [title: string, hand: Hand, queued: typeof archived][] = [
       await page.getByRole('heading').getByRole('button').click()
       await page.keyboard.type('The ferry song')
     },
-    renamed('The ferry song', 'New Recording 4978'),
+    renamed('The ferry song'),
   ],
   [
     'New Recording 4977',
@@ -100,7 +100,7 @@ const CHANGES: [title: string, hand: Hand, queued: typeof archived][] = [
       await page.keyboard.type('Café, 2 a.m.')
       await page.keyboard.press('Enter')
     },
-    renamed('Café, 2 a.m.', 'New Recording 4977'),
+    renamed('Café, 2 a.m.'),
   ],
 ]
 
