@@ -28,6 +28,8 @@ interface Mac {
 export function macsUser({ send, index }: Mac, random: Random, newText: NewText) {
   /** What the others must be told, each text once, and again when it's back. */
   const told: string[] = []
+  /** Those that were gone before a pass had told them, unless one was just doing so. */
+  const takenBack = new Set<string>()
   /** The words that the user typed into the phone's recordings: they stay on the Mac. */
   const keptHere = new Map<string, string>()
 
@@ -69,11 +71,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
         ({ sourceId, type }) => sourceId === id && type === 'transcript.set',
       )
       await send('PUT', `/api/recordings/${id}/transcript`, { segments: [] })
-      // Nobody hears of words that came and went.
-      for (const { payload } of owed) {
-        const place = told.indexOf(String(payload.text))
-        if (place >= 0) told.splice(place, 1)
-      }
+      for (const { payload } of owed) takenBack.add(String(payload.text))
     },
     async (id) => {
       const path = `${id}/transcript`
@@ -96,7 +94,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
       return send('POST', '/api/recordings/state', { ids: [id], state })
     },
   ]
-  return { acts, told, keptHere }
+  return { acts, told, takenBack, keptHere }
 }
 
 /** What the Mac finds out about its own recordings. */

@@ -92,7 +92,7 @@ test('devices that all change the library, online and off, end with the same and
 
   const actOn = (acts: readonly ((id: string) => unknown)[], on: readonly string[]) => () =>
     pick(random, acts)(pick(random, on))
-  const { acts: macsActs, told, keptHere } = macsUser({ send, index }, random, newText)
+  const { acts: macsActs, told, takenBack, keptHere } = macsUser({ send, index }, random, newText)
   const useMac = actOn(macsActs, ids)
   const usePhone = actOn(phonesUser(phone, random, newText), ids)
   const macShows = () => ids.map((id) => asShown(id, onMac(index, id)))
@@ -127,7 +127,8 @@ test('devices that all change the library, online and off, end with the same and
   while (countOutboxOps(index) > 0) await exchangeAll()
   await exchangeAll()
 
-  expect(textsToldBy(syncDeviceId(), cloud).sort()).toEqual(told.sort())
+  const known = (texts: readonly unknown[]) => texts.filter((text) => !takenBack.has(String(text))).sort()
+  expect(known(textsToldBy(syncDeviceId(), cloud))).toEqual(known(told))
   const library = phone.library()
   expect(otherMac.library()).toEqual(library)
   const agreed = Array.from(library, ([id, merged]) => {
