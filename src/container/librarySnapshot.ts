@@ -27,6 +27,8 @@ export interface ContainerLibrarySnapshot {
   records: SerializedMergedRecording[]
   /** The ids of all ops by which users wrote words. Older files have none. */
   editsRead?: string[]
+  /** While the records are those of a restored profile, what the pass really read. The next one writes the file anew. */
+  lastRead?: SerializedMergedRecording[] | null
 }
 
 /** Whatever isn't a fact of the creation or a tag is a register, so a new one can't be forgotten here. */
@@ -60,7 +62,7 @@ export const deserializeMergedRecording = ({
   tags: new Map(tags),
 })
 
-export const mergedFromSnapshot = ({ records }: ContainerLibrarySnapshot) =>
+export const mergedFromSnapshot = ({ records }: Pick<ContainerLibrarySnapshot, 'records'>) =>
   new Map(records.map((record) => [record.sourceId, deserializeMergedRecording(record)]))
 
 export const buildLibrarySnapshot = ({
@@ -97,10 +99,13 @@ export function readLibrarySnapshot(path: string) {
   return isSnapshot(value) ? value : null
 }
 
+/** What the pass read that wrote a snapshot, also where a profile was restored since. */
+export const lastReadOf = ({ lastRead, records }: ContainerLibrarySnapshot) => lastRead ?? records
+
 /** What the devices agreed on when the snapshot was written; nothing without one. */
 export function readAgreed(path: string): ReadonlyMap<string, MergedRecording> {
   const snapshot = readLibrarySnapshot(path)
-  return snapshot ? mergedFromSnapshot(snapshot) : new Map()
+  return snapshot ? mergedFromSnapshot({ records: lastReadOf(snapshot) }) : new Map()
 }
 
 function snapshotFileKey(path: string) {

@@ -3,7 +3,12 @@ import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { bringExportedNotes, listExportedNotes } from '../apple-notes/exportedNotes.ts'
 import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
-import { readAgreed, readLibrarySnapshot, writeLibrarySnapshot } from '../container/librarySnapshot.ts'
+import {
+  lastReadOf,
+  readAgreed,
+  readLibrarySnapshot,
+  writeLibrarySnapshot,
+} from '../container/librarySnapshot.ts'
 import { foldLogIn } from '../database/indexFiles.ts'
 import { forgetWhatWasTold } from '../database/outbox.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
@@ -62,22 +67,24 @@ function isOfAnotherMac(snapshot: string) {
  * Brings the index up to this version, has it win over what the other devices were told since, and leaves in it what was made
  * in the app since.
  */
-async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifest) {
+async function prepareIndex(snapshot: string, { absent, takes, createdAt }: SnapshotManifest) {
   const path = nextPath(INDEX_NAME)
   const isThere = !absent.includes(INDEX_NAME)
   await mkdir(dirname(path), { recursive: true })
   if (isThere) await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
-  const saved = readAgreed(join(snapshot, LIBRARY_SNAPSHOT_NAME))
+  const known = readAgreed(join(snapshot, LIBRARY_SNAPSHOT_NAME))
   const rows = withNextIndex(listKnownSourceIds)
   // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
   const isKept = keptRecordings(
     isThere && takes ? tracksIn(snapshot) : rows,
-    new Set([...rows, ...saved.keys()]),
+    new Set([...rows, ...known.keys()]),
   )
   const view = readAgreed(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const given = new Map([...view].filter(([sourceId]) => !isKept(sourceId)))
-  const republished = isThere ? republishRestored(withNextIndex, given, saved) : 0
+  const republished = isThere
+    ? republishRestored(withNextIndex, given, { savedAt: new Date(createdAt), known })
+    : 0
   if (isOfAnotherMac(snapshot)) withNextIndex(forgetWhatWasTold)
   const isWhole = withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
   keepExportedNotes(withNextIndex)
@@ -91,11 +98,15 @@ async function prepareIndex(snapshot: string, { absent, takes }: SnapshotManifes
 /** The phone's recordings are listed from there, also while no sync pass could bring them back. */
 function prepareContainerView(saved: string, isKept: (sourceId: string) => boolean) {
   const [then, now] = [readLibrarySnapshot(saved), readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)]
-  const kept = now?.records.filter(({ sourceId }) => isKept(sourceId)) ?? []
-  const container = then ?? (kept.length ? now : null)
+  const container = then ?? now
   if (!container) return
   const others = then?.records.filter(({ sourceId }) => !isKept(sourceId)) ?? []
-  writeLibrarySnapshot(nextPath(LIBRARY_SNAPSHOT_NAME), { ...container, records: [...others, ...kept] })
+  const kept = now?.records.filter(({ sourceId }) => isKept(sourceId)) ?? []
+  writeLibrarySnapshot(nextPath(LIBRARY_SNAPSHOT_NAME), {
+    ...container,
+    records: [...others, ...kept],
+    lastRead: now && lastReadOf(now),
+  })
 }
 
 /** The snapshots stay where the app looks for them now, and what isn't sent to anybody now isn't sent after it either. */

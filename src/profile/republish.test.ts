@@ -52,10 +52,24 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
   'typed-words': [{ transcript: words('Mine', false) }, ['transcript.set Mine true']],
   'phone:both-typed': [{ transcript: words('Typed there', true) }, []],
   'phone:typed-since': [{ transcript: words('Typed since', true) }, ['transcript.set Mine true']],
+  // An earlier restore did that.
+  'phone:taken-back': [
+    { transcript: { ...words('Heard', false), stamp: { ...stamp, deviceId: syncDeviceId(), seq: 2 } } },
+    ['transcript.set Typed there true'],
+  ],
   'same-words': [{ transcript: words('Heard', false) }, []],
   'typed-since': [
     { title: written('Typed since', 1), transcript: words('Typed since', true) },
     ['title.revert', 'transcript.revert'],
+  ],
+  // By a snapshot that was saved after a Start over, before any pass.
+  'typed-before': [
+    {
+      createdByDeviceId: syncDeviceId(),
+      title: written('Typed before', 1),
+      transcript: words('Typed before', true),
+    },
+    [],
   ],
   'heard-since': [{ title: written('Harbour'), transcript: words('Heard', false) }, []],
   active: [{ state: written('deleted') }, ['state.resurrect', 'state.set active']],
@@ -73,6 +87,8 @@ const SINCE: Record<string, [Partial<MergedRecording>, string[]]> = {
     ],
   ],
   archived: [{}, ['state.set trashed']],
+  // Tags that nobody sees now would come to light with the restore that brings it back.
+  deleted: [{}, ['state.set deleted']],
   unsorted: [
     { tags: new Map([tag('Demo'), tag('Gone', false)]), note: written('In D'), reviewed: written(true) },
     ['tag.remove Demo', 'note.set ', 'reviewed.set false'],
@@ -95,6 +111,25 @@ function writeContainerView(records: Record<string, Partial<MergedRecording>>) {
   const summary = { protocolVersion: 1, devices: [], opsTotal: 0, gaps: [], malformed: [] }
   const container = buildLibrarySnapshot({ root: '/container', syncDeviceId: null, summary, merged })
   writeLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH, container)
+}
+
+/** What waits to be told of each recording. */
+function toldOps() {
+  const told = new Map(Object.keys(SINCE).map((sourceId) => [sourceId, [] as string[]]))
+  for (const { sourceId, type, payload, publishedAt } of withIndex((index) => listOutboxOps(index))) {
+    // A later title or text, which no pass has brought here yet, must stand.
+    const isOldNews = publishedAt !== null && Date.parse(publishedAt) === stamp.timestampMs + 1
+    expect(isOldNews, type).toBe(['title.revert', 'transcript.revert'].includes(type))
+    const { title, titleSource, text, userEdited, ...others } = payload
+    const facts =
+      type === 'title.set'
+        ? [title, titleSource]
+        : type === 'transcript.set'
+          ? [text, userEdited]
+          : Object.values(others)
+    told.get(sourceId)?.push([type, ...facts].join(' '))
+  }
+  return Object.fromEntries(told)
 }
 
 test('what a restore brings back wins over what the devices were told since', async () => {
@@ -120,16 +155,21 @@ test('what a restore brings back wins over what the devices were told since', as
       }
       updateUserTitle(index, 'typed-title', 'Mine')
       for (const id of ['machine-words', 'same-words']) storeSungTake(index, id, ['Heard'])
-      for (const id of ['typed-words', 'phone:both-typed', 'phone:typed-since']) {
+      for (const id of ['typed-words', 'phone:both-typed', 'phone:typed-since', 'phone:taken-back']) {
         updateUserTranscript(index, id, [{ t: 0, text: 'Mine' }])
       }
       setRecordingState(index, 'archived', 'trashed')
-      setRecordingLabels(index, [{ sourceId: 'back', tags: ['Demo'], note: 'In D' }])
+      setRecordingState(index, 'deleted', 'deleted')
+      setRecordingLabels(
+        index,
+        ['back', 'deleted'].map((sourceId) => ({ sourceId, tags: ['Demo'], note: 'In D' })),
+      )
     }),
   )
   writeContainerView({
     ...Object.fromEntries(UNTOUCHED.map((id) => [id, {}])),
     'phone:both-typed': { transcript: words('Typed there', true) },
+    'phone:taken-back': { transcript: words('Typed there', true) },
     'phone:typed-since': { transcript: words('Mine', true) },
   })
   const { id } = await saveSnapshot()
@@ -137,22 +177,10 @@ test('what a restore brings back wins over what the devices were told since', as
     Object.fromEntries(Object.entries(SINCE).map(([sourceId, [since]]) => [sourceId, since])),
   )
 
+  const expected = Object.entries(SINCE).map(([sourceId, [, ops]]) => [sourceId, ops])
   await restoreSnapshot(id)
-  const told = new Map(Object.keys(SINCE).map((sourceId) => [sourceId, [] as string[]]))
-  for (const { sourceId, type, payload, publishedAt } of withIndex((index) => listOutboxOps(index))) {
-    // A later title or text, which no pass has brought here yet, must stand.
-    const isOldNews = publishedAt !== null && Date.parse(publishedAt) === stamp.timestampMs + 1
-    expect(isOldNews, type).toBe(['title.revert', 'transcript.revert'].includes(type))
-    const { title, titleSource, text, userEdited, ...others } = payload
-    const facts =
-      type === 'title.set'
-        ? [title, titleSource]
-        : type === 'transcript.set'
-          ? [text, userEdited]
-          : Object.values(others)
-    told.get(sourceId)?.push([type, ...facts].join(' '))
-  }
-  expect(Object.fromEntries(told)).toEqual(
-    Object.fromEntries(Object.entries(SINCE).map(([sourceId, [, ops]]) => [sourceId, ops])),
-  )
+  expect(toldOps()).toEqual(Object.fromEntries(expected))
+  // As long as no pass has told of it, the next restore has as much to tell.
+  await restoreSnapshot(id)
+  expect(toldOps()).toEqual(Object.fromEntries(expected))
 })

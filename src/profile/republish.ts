@@ -18,12 +18,19 @@ import {
   transcriptSetOp,
 } from '../shared/opBuilders.ts'
 import { isPhoneId } from '../shared/sourceIds.ts'
-import { formatSyncTimestamp, type OutboxOp } from '../shared/syncOp.ts'
+import { formatSyncTimestamp, type OutboxOp, stampLessOrEqual } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import { isNews } from '../sync/labelsToStore.ts'
+import { mergedToRows } from '../sync/rows.ts'
 
 /** What all devices together know of each recording, by its id. */
 export type ContainerView = ReadonlyMap<string, MergedRecording>
+
+/** When a snapshot was saved, and what the devices knew then. */
+export interface SavedKnowledge {
+  savedAt: Date
+  known: ContainerView
+}
 
 /** Nobody can tell which texts a deleted recording will have once it's back: what was written to it meanwhile counts then. */
 const withoutTexts = ({ title, transcript, ...record }: MergedRecording): MergedRecording => ({
@@ -32,35 +39,54 @@ const withoutTexts = ({ title, transcript, ...record }: MergedRecording): Merged
   transcript: { ...transcript, value: null },
 })
 
+/**
+ * The user's title or words, which the snapshot doesn't have. What a machine wrote may come back: it would only do so again. So
+ * may what is older than a snapshot that knows nothing of the recording: it was saved after a Start over.
+ */
+function isTypedSince(
+  { sourceId, ...record }: MergedRecording,
+  field: 'title' | 'transcript',
+  { savedAt, known }: SavedKnowledge,
+) {
+  const [now, then] = [record[field], known.get(sourceId)?.[field]]
+  if (now.rank !== 1 || !now.stamp) return false
+  return then ? isNews(now, then) : now.stamp.timestampMs > savedAt.getTime()
+}
+
 function restoredTitleOps(
-  { sourceId, title }: MergedRecording,
+  record: MergedRecording,
   row: TitleSuggestionRow | undefined,
-  saved: ContainerView,
+  saved: SavedKnowledge,
   now: Date,
 ): OutboxOp[] {
+  const { sourceId, title } = record
   const [set] = titleOps(sourceId, row && { ...row, suggestedAt: now.toISOString() })
-  if (!set) return isTypedSince(title, saved.get(sourceId)?.title) ? [titleRevertOp(sourceId)] : []
+  if (!set) return isTypedSince(record, 'title', saved) ? [titleRevertOp(sourceId)] : []
   if (set.payload.title === title.value) return []
   return title.rank === 1 && !row?.userEdited ? [titleRevertOp(sourceId), set] : [set]
 }
 
-/** The user's title or words, which the snapshot doesn't have. What a machine wrote may come back: it would only do so again. */
-const isTypedSince = (known: LWWRegister<unknown>, then: LWWRegister<unknown> | undefined) =>
-  known.rank === 1 && isNews(known, then)
-
 /** The phone may have other words of the user's for a recording of its own: those typed here were never told. */
-const isOnlyHere = ({ sourceId, userEdited, text }: TranscriptRow, saved: ContainerView) =>
-  isPhoneId(sourceId) && userEdited && saved.get(sourceId)?.transcript.value?.text !== text
+const isOnlyHere = ({ sourceId, userEdited, text }: TranscriptRow, then: MergedRecording | undefined) =>
+  isPhoneId(sourceId) && userEdited && then?.transcript.value?.text !== text
+
+const isFromElsewhereSince = ({ stamp }: LWWRegister<unknown>, then: LWWRegister<unknown> | undefined) =>
+  stamp !== null && stamp.deviceId !== syncDeviceId() && !(then?.stamp && stampLessOrEqual(stamp, then.stamp))
 
 function restoredWordsOps(
-  { sourceId, transcript }: MergedRecording,
-  row: TranscriptRow | undefined,
-  saved: ContainerView,
+  record: MergedRecording,
+  stored: TranscriptRow | undefined,
+  saved: SavedKnowledge,
 ): OutboxOp[] {
+  const { sourceId, transcript } = record
+  const then = saved.known.get(sourceId)
+  const haveOthers = stored !== undefined && isOnlyHere(stored, then)
+  if (haveOthers && isFromElsewhereSince(transcript, then?.transcript)) return []
+  // The devices get back what they had themselves, should an earlier restore have taken it away.
+  const row = haveOthers ? then && mergedToRows(then).transcript : stored
   if (!row || !isPublishableTranscript(row)) {
-    return isTypedSince(transcript, saved.get(sourceId)?.transcript) ? [transcriptRevertOp(sourceId)] : []
+    return isTypedSince(record, 'transcript', saved) ? [transcriptRevertOp(sourceId)] : []
   }
-  if (isOnlyHere(row, saved)) return []
   const known = transcript.value
   if (known?.text === row.text && known.userEdited === row.userEdited) return []
   const set = transcriptSetOp(sourceId, row)
@@ -69,12 +95,12 @@ function restoredWordsOps(
 
 /**
  * What the other devices must be told so that a restored index holds: else the next pass would bring back all that was
- * changed since. Only what differs is told. `saved` is what the devices knew when the snapshot was saved.
+ * changed since. Only what differs is told.
  */
 export function restoredOps(
   index: ReadableIndex,
   view: ContainerView,
-  saved: ContainerView,
+  saved: SavedKnowledge,
   now = new Date(),
 ): OutboxOp[] {
   const records = [...view.values()].filter(({ hasCreated }) => hasCreated)
@@ -85,7 +111,7 @@ export function restoredOps(
   const states = getRecordingStates(index, ids)
   /** Made on another device since. Nothing is restored there, and its notes and tags may be nowhere but in its log. */
   const isNewThere = ({ sourceId, createdByDeviceId }: MergedRecording) =>
-    !saved.has(sourceId) &&
+    !saved.known.has(sourceId) &&
     ![titles, transcripts, labels, states].some((rows) => rows.has(sourceId)) &&
     createdByDeviceId !== syncDeviceId()
   return records.flatMap((record) => {
@@ -99,10 +125,13 @@ export function restoredOps(
       ...restoredTitleOps(known, titles.get(sourceId), saved, now),
       ...restoredWordsOps(known, transcripts.get(sourceId), saved),
       ...stateChangeOps(sourceId, state.value, restoredState),
-      ...labelChangeOps(sourceId, {
-        before: { tags: presentTags(record), note: note.value, reviewed: reviewed.value },
-        after,
-      }),
+      // Told of a deleted one, they would show only once it's back.
+      ...(restoredState === 'deleted'
+        ? []
+        : labelChangeOps(sourceId, {
+            before: { tags: presentTags(record), note: note.value, reviewed: reviewed.value },
+            after,
+          })),
       // A note that was written meanwhile is in no snapshot, so it gives way only to a restored one.
       ...(isBack ? labelChangeOps(sourceId, { before: DEFAULT_RECORDING_LABELS, after }) : []),
     ]
@@ -117,7 +146,7 @@ function takesBackUntil({ sourceId, type }: OutboxOp, view: ContainerView) {
 }
 
 /** Queues them for the next pass, and answers how many there are. */
-export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: ContainerView) =>
+export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: SavedKnowledge) =>
   withIndex((index) =>
     withTransaction(index, () => {
       const ops = restoredOps(index, view, saved)
