@@ -65,6 +65,17 @@ export const deserializeMergedRecording = ({
 export const mergedFromSnapshot = ({ records }: Pick<ContainerLibrarySnapshot, 'records'>) =>
   new Map(records.map((record) => [record.sourceId, deserializeMergedRecording(record)]))
 
+/** As if no pass had brought it here yet: whatever the devices say of it is news to the next one. */
+export const asNeverRead = ({
+  registers,
+  ...record
+}: SerializedMergedRecording): SerializedMergedRecording => ({
+  ...record,
+  registers: Object.fromEntries(
+    Object.entries(registers).map(([name, register]) => [name, { ...register, stamp: null }]),
+  ) as unknown as MergedRegisters,
+})
+
 export const buildLibrarySnapshot = ({
   root,
   syncDeviceId,

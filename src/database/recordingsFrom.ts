@@ -45,20 +45,21 @@ function copyRows(
   index: Database,
   table: string,
   condition: string,
-  conflict: 'IGNORE' | 'REPLACE' = 'IGNORE',
+  { conflict = 'IGNORE', values = [] as readonly string[] } = {},
 ) {
   const columns = sharedColumns(index, table)
   if (!columns) return
-  index.exec(
-    `INSERT OR ${conflict} INTO main.${table} (${columns}) SELECT ${columns} FROM other.${table} WHERE ${condition}`,
-  )
+  const copy = `INSERT OR ${conflict} INTO main.${table} (${columns}) SELECT ${columns} FROM other.${table}`
+  index.prepare(`${copy} WHERE ${condition}`).run(...values)
 }
 
 /** A note that has a track here keeps it: it would be offered for import again if that counted as taken back there. */
 function copyNoteImports(index: Database) {
   const withTrack = `SELECT note_id FROM main.note_imports WHERE state <> 'removed' AND source_id NOT IN
     (SELECT source_id FROM main.recording_state WHERE state = 'deleted')`
-  copyRows(index, 'note_imports', `is_meant(source_id) AND note_id NOT IN (${withTrack})`, 'REPLACE')
+  copyRows(index, 'note_imports', `is_meant(source_id) AND note_id NOT IN (${withTrack})`, {
+    conflict: 'REPLACE',
+  })
   copyRows(index, 'note_import_batches', 'batch_id IN (SELECT batch_id FROM main.note_imports)')
 }
 
@@ -71,6 +72,27 @@ function isRead(work: () => void) {
     logger.warn('index.damaged_part_left_out', { message: errorMessage(error) })
     return false
   }
+}
+
+/** A damaged page keeps SQLite from reading a table to its end, but not from finding what stands on the others. */
+function copyWhatIsLeft(index: Database, table: string, ids: readonly string[]) {
+  const [first, last] = [ids[0], ids.at(-1)]
+  if (first === undefined || last === undefined) return
+  const condition = 'source_id BETWEEN ? AND ? AND is_meant(source_id)'
+  if (isRead(() => copyRows(index, table, condition, { values: [first, last] })) || first === last) return
+  const half = Math.ceil(ids.length / 2)
+  for (const some of [ids.slice(0, half), ids.slice(half)]) copyWhatIsLeft(index, table, some)
+}
+
+function copyTable(index: Database, table: string) {
+  if (isRead(() => copyRows(index, table, 'is_meant(source_id)'))) return true
+  isRead(() => {
+    const ids = index.prepare<[], string>(
+      `SELECT DISTINCT source_id FROM other.${table} WHERE is_meant(source_id) ORDER BY source_id`,
+    )
+    copyWhatIsLeft(index, table, ids.pluck().all())
+  })
+  return false
 }
 
 /**
@@ -90,6 +112,6 @@ export function bringRecordingsFrom(
   if (!existsSync(otherPath)) return false
   if (!isRead(() => index.prepare('ATTACH ? AS other').run(otherPath))) return false
   // Not in one transaction: once a table turned out damaged, SQLite would read nothing more of that index in it.
-  const copies = TABLES.map((table) => () => copyRows(index, table, 'is_meant(source_id)'))
-  return [...copies, () => copyNoteImports(index)].map(isRead).every(Boolean)
+  const areWhole = TABLES.map((table) => copyTable(index, table))
+  return isRead(() => copyNoteImports(index)) && areWhole.every(Boolean)
 }

@@ -14,6 +14,8 @@ import { listNoteImportBatches, listNoteImportStates, storeNoteImport } from '..
 import { withoutOutboxEmission } from '../database/outbox.ts'
 import { getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
+import { getTranscriptsByIds } from '../database/transcripts.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
@@ -168,15 +170,29 @@ test('an import that was taken back is so again once the restore that brought it
   expect(state()).toBe('deleted')
 })
 
-test('of a library that is damaged in one place, the rest of what the user gave their takes stays', async () => {
+test('of a library that is damaged in places, the rest of what the user gave their takes stays, and can be gone back to', async () => {
   const { id } = await saveSnapshot()
-  call('Friday', 'take:1')
-  const page = withIndex((index) => {
-    const place = index.prepare<[], number>("SELECT rootpage FROM sqlite_master WHERE name = 'analysis'")
-    return (place.pluck().get() ?? 0) - 1
+  const takes = Array.from({ length: 100 }, (_, at) => `take:${at}`)
+  call('Friday', 'memo', 'take:1')
+  const pages = withIndex((index) => {
+    for (const take of takes) updateUserTranscript(index, take, [{ t: 0, text: 'Harbour '.repeat(100) }])
+    return index
+      .prepare<[], number>(
+        `SELECT rootpage FROM sqlite_master WHERE name = 'analysis'
+         UNION ALL SELECT max(pageno) FROM dbstat WHERE name = 'transcripts' AND pagetype = 'leaf'`,
+      )
+      .pluck()
+      .all()
   })
   const damaged = readFileSync(WORKBENCH_INDEX_DB_PATH)
-  writeFileSync(WORKBENCH_INDEX_DB_PATH, damaged.fill('?', page * 4096, (page + 1) * 4096))
-  await restoreSnapshot(id)
-  expect(titlesOf('take:1')).toEqual(['Friday'])
+  for (const page of pages) damaged.fill('?', (page - 1) * 4096, page * 4096)
+  writeFileSync(WORKBENCH_INDEX_DB_PATH, damaged)
+  const countWords = () => withIndex((index) => getTranscriptsByIds(index, takes).size)
+
+  const { before } = await restoreSnapshot(id)
+  expect(titlesOf('memo', 'take:1')).toEqual([undefined, 'Friday'])
+  expect(countWords()).toBeGreaterThan(90)
+  await restoreSnapshot(before.id)
+  expect(titlesOf('memo', 'take:1')).toEqual(['Friday', 'Friday'])
+  expect(countWords()).toBeGreaterThan(90)
 })

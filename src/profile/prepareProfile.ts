@@ -4,12 +4,13 @@ import { dirname, join } from 'node:path'
 import { bringExportedNotes, listExportedNotes } from '../apple-notes/exportedNotes.ts'
 import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
 import {
+  asNeverRead,
   lastReadOf,
   readAgreed,
   readLibrarySnapshot,
   writeLibrarySnapshot,
 } from '../container/librarySnapshot.ts'
-import { foldLogIn } from '../database/indexFiles.ts'
+import { foldLogIn, isDamage } from '../database/indexFiles.ts'
 import { forgetWhatWasTold } from '../database/outbox.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
 import { withTransaction } from '../database/transaction.ts'
@@ -67,12 +68,17 @@ function isOfAnotherMac(snapshot: string) {
  * Brings the index up to this version, has it win over what the other devices were told since, and leaves in it what was made
  * in the app since.
  */
-async function prepareIndex(snapshot: string, { absent, takes, createdAt }: SnapshotManifest) {
+async function prepareIndex(
+  snapshot: string,
+  { absent, takes, createdAt }: SnapshotManifest,
+  damaged?: string,
+) {
   const path = nextPath(INDEX_NAME)
-  const isThere = !absent.includes(INDEX_NAME)
+  const isThere = !absent.includes(INDEX_NAME) && !damaged
   await mkdir(dirname(path), { recursive: true })
   if (isThere) await copyToDisk(join(snapshot, INDEX_NAME), path)
   const withNextIndex = withIndexAt(path)
+  if (damaged) withNextIndex((index) => bringRecordingsFrom(index, damaged, () => true))
   const known = readAgreed(join(snapshot, LIBRARY_SNAPSHOT_NAME))
   const rows = withNextIndex(listKnownSourceIds)
   // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
@@ -91,20 +97,40 @@ async function prepareIndex(snapshot: string, { absent, takes, createdAt }: Snap
   // Its file alone goes over to the profile, and only if there is anything in it.
   if (isThere || withNextIndex(listKnownSourceIds).size) foldLogIn(path)
   else discardFolder(dirname(path))
-  // What was lost with a damaged index must be news to the next sync pass.
-  return { republished, isKept: (sourceId: string) => isWhole && isKept(sourceId) }
+  const isLost = (sourceId: string) => !(isKept(sourceId) ? isWhole : isThere)
+  return { republished, isKept, isLost }
 }
 
-/** The phone's recordings are listed from there, also while no sync pass could bring them back. */
-function prepareContainerView(saved: string, isKept: (sourceId: string) => boolean) {
+/** A library may have been damaged in places when its user left it. What can still be read of it comes back all the same. */
+async function prepareReadableIndex(snapshot: string, manifest: SnapshotManifest) {
+  try {
+    return await prepareIndex(snapshot, manifest)
+  } catch (error) {
+    if (!manifest.reason.startsWith('before-') || !isDamage(error)) throw error
+    logger.warn('snapshot.index_damaged', { id: manifest.id, message: errorMessage(error) })
+    discardFolder(dirname(nextPath(INDEX_NAME)))
+    const damaged = nextPath('damaged.sqlite')
+    await copyToDisk(join(snapshot, INDEX_NAME), damaged)
+    return prepareIndex(snapshot, manifest, damaged)
+  }
+}
+
+/**
+ * The phone's recordings are listed from there, also while no sync pass could bring them back. Of what was lost with a damaged
+ * index, the next one brings all that the devices know.
+ */
+function prepareContainerView(saved: string, { isKept, isLost }: Awaited<ReturnType<typeof prepareIndex>>) {
   const [then, now] = [readLibrarySnapshot(saved), readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)]
   const container = then ?? now
   if (!container) return
   const others = then?.records.filter(({ sourceId }) => !isKept(sourceId)) ?? []
   const kept = now?.records.filter(({ sourceId }) => isKept(sourceId)) ?? []
+  const records = [...others, ...kept].map((record) =>
+    isLost(record.sourceId) ? asNeverRead(record) : record,
+  )
   writeLibrarySnapshot(nextPath(LIBRARY_SNAPSHOT_NAME), {
     ...container,
-    records: [...others, ...kept],
+    records,
     lastRead: now && lastReadOf(now),
   })
 }
@@ -146,16 +172,16 @@ async function keepUnsavedTakes() {
 /** Makes the whole profile ready beside the present one. Answers how many ops will tell the other devices of it. */
 export async function prepareProfile(snapshot: string, manifest: SnapshotManifest) {
   dropNextProfile()
-  const { republished, isKept } = await prepareIndex(snapshot, manifest)
+  const index = await prepareReadableIndex(snapshot, manifest)
   for (const [name] of profileFiles) {
     // Whosever snapshot it is, this Mac stays the device that it was.
     const saved = name === IDENTITY_NAME ? SYNC_IDENTITY_PATH : join(snapshot, name)
     if (name === SETTINGS_NAME) await prepareSettings(saved)
-    else if (name === LIBRARY_SNAPSHOT_NAME) prepareContainerView(saved, isKept)
+    else if (name === LIBRARY_SNAPSHOT_NAME) prepareContainerView(saved, index)
     else if (existsSync(saved)) await copyToDisk(saved, nextPath(name))
   }
   const held = filesOf(tracksIn(snapshot))
   for (const name of ['audio', 'snippets', 'takes'] as const) await prepareTree(snapshot, name, held)
   await keepUnsavedTakes()
-  return republished
+  return index.republished
 }

@@ -24,7 +24,7 @@ import { isNews } from '../sync/labelsToStore.ts'
 import { mergedToRows } from '../sync/rows.ts'
 
 /** What all devices together know of each recording, by its id. */
-export type ContainerView = ReadonlyMap<string, MergedRecording>
+type ContainerView = ReadonlyMap<string, MergedRecording>
 
 /** When a snapshot was saved, and what the devices knew then. */
 export interface SavedKnowledge {
