@@ -1,12 +1,15 @@
 import { mkdirSync, rmSync, truncateSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { opsOf } from '../../test/syncOps.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { scanContainer } from '../container/scan.ts'
-import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { removeFolder, withTempFolder } from '../filesystem/tempFolder.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
-import { everyKnownOp } from './rememberedOps.ts'
+import type { SyncOp } from '../shared/syncOp.ts'
+import { everyKnownOp, SYNC_LOGS_DIR } from './rememberedOps.ts'
+
+afterEach(() => removeFolder(SYNC_LOGS_DIR))
 
 const ops = opsOf([
   ['08:00', 'recording.created'],
@@ -58,9 +61,24 @@ test('a piece of a log that can’t be read keeps nobody from the others', () =>
     mkdirSync(paths.deviceOpChunk('phone:1', 4), { recursive: true })
     writeFileSync(paths.deviceOpChunk('phone:1', 1), serializeChunk(ops))
     expect(knownIn(root)).toEqual([1, 2, 3])
+    // As the Finder does in a folder that somebody looks at.
+    writeFileSync(join(SYNC_LOGS_DIR, '.DS_Store'), 'view')
+    expect(knownIn(root)).toEqual([1, 2, 3])
   }))
 
-test('another folder starts with nothing', () =>
-  withTempFolder('pellucrane-test-', (root) => {
+test('another folder starts without the phone’s recordings, but not without what the phone said of those there', () =>
+  withTempFolder('pellucrane-test-', (folder) => {
+    const [before, root] = [join(folder, 'before'), join(folder, 'now')]
+    const write = (at: string, deviceId: string, told: readonly SyncOp[]) => {
+      const paths = new ContainerPaths(at)
+      mkdirSync(paths.deviceOpsDir(deviceId), { recursive: true })
+      writeFileSync(paths.deviceOpChunk(deviceId, 1), serializeChunk(told))
+    }
+    const [created, ...said] = ops
+    const phones = ops.map((op) => ({ ...op, seq: op.seq + 10, sourceId: 'phone:b' }))
+    write(before, 'phone:1', [...said, ...phones])
+    expect(knownIn(before)).toEqual([11, 12, 13, 2, 3])
     expect(knownIn(root)).toEqual([])
+    write(root, 'mac:1', created ? [created] : [])
+    expect(knownIn(root)).toEqual([1, 2, 3])
   }))

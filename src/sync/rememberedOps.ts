@@ -16,12 +16,22 @@ export const SYNC_LOGS_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
 export const memoryOf = (root: string) =>
   join(SYNC_LOGS_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
 
-/** Those of every folder that was ever read. */
-export const listMemories = () => (namesIn(SYNC_LOGS_DIR) ?? []).map((name) => join(SYNC_LOGS_DIR, name))
+/** Those of every folder that was ever read. Others put files of their own there, such as the Finder. */
+export const listMemories = () =>
+  (namesIn(SYNC_LOGS_DIR) ?? [])
+    .filter((name) => /^[0-9a-f]{16}$/.test(name))
+    .map((name) => join(SYNC_LOGS_DIR, name))
+
+/** What the copies hold beyond these chunks. */
+const readCopies = (memory: string, known: ReadonlySet<string>) =>
+  readdirSync(memory, { recursive: true, encoding: 'utf8' })
+    .filter((path) => path.endsWith('.ndjson') && !known.has(path))
+    .flatMap((path) => readChunk(readFileSync(join(memory, path), 'utf8')).ops)
 
 /**
- * All ops that this Mac has ever read in a folder, and its own from any. iCloud may take back a piece of a log, and without it an
- * older edit would take the place of a newer one, withdrawn words would return and recordings vanish.
+ * All ops that this Mac has ever read in a folder, and those from others that concern the recordings there. iCloud may take back
+ * a piece of a log, and a folder that the user moves to gets the phone's only later. Without them an older edit would take the
+ * place of a newer one, withdrawn words would return and recordings vanish.
  */
 export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan, selfDeviceId: string): SyncOp[] {
   const memory = memoryOf(root)
@@ -43,11 +53,15 @@ export function everyKnownOp({ root, devices, ops, gaps }: ContainerScan, selfDe
     whole.add(`${folder}.ndjson`)
   }
 
-  const takenBack = listMemories().flatMap((copies) =>
-    readdirSync(copies, { recursive: true, encoding: 'utf8' })
-      .filter((path) => path.endsWith('.ndjson') && !whole.has(path))
-      .filter((path) => copies === memory || path.startsWith(`devices/${selfDeviceId}/ops/`))
-      .map((path) => join(copies, path)),
+  const memories = listMemories()
+  const copied = (folders: readonly string[]) => folders.flatMap((folder) => readCopies(folder, whole))
+  const known = [...ops, ...copied(memories.filter((folder) => folder === memory))]
+  const elsewhere = copied(memories.filter((folder) => folder !== memory))
+  const isOwn = ({ deviceId }: SyncOp) => deviceId === selfDeviceId
+  const created = new Set(
+    [...known, ...elsewhere.filter(isOwn)]
+      .filter(({ type }) => type === 'recording.created')
+      .map(({ sourceId }) => sourceId),
   )
-  return [...ops, ...takenBack.flatMap((path) => readChunk(readFileSync(path, 'utf8')).ops)]
+  return [...known, ...elsewhere.filter((op) => isOwn(op) || created.has(op.sourceId))]
 }
