@@ -100,8 +100,10 @@ function announcementsOf(
       before: DEFAULT_RECORDING_LABELS,
       after: labels.get(sourceId) ?? DEFAULT_RECORDING_LABELS,
     })
+    const isAnew = record?.createdByDeviceId === deviceUdid
+    const described = capture.get(sourceId) ?? (isAnew ? (record.capture as CaptureBlock | null) : null)
     return [
-      { ops: [recordingCreatedOp(sourceId, { ...take, deviceUdid, capture: capture.get(sourceId) })] },
+      { ops: [recordingCreatedOp(sourceId, { ...take, deviceUdid, capture: described })] },
       ...dated(labelOps, labelTimes.get(sourceId)),
       ...dated(titleOps(sourceId, title), title?.suggestedAt),
       ...dated(transcriptOps(sourceId, words), words?.transcribedAt),

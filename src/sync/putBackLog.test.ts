@@ -17,6 +17,8 @@ import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_CACHE_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import { parseChunk } from '../shared/syncChunk.ts'
+import { putBackOwnLog } from './putBackLog.ts'
 import { runContainerIngest } from './syncRun.ts'
 
 const [root, other] = ['shared', 'other'].map((name) => join(WORKBENCH_HOME, name)) as [string, string]
@@ -124,6 +126,11 @@ test('without copies everything is told again as of when it was done, so that ol
   for (const path of cloud.keys()) if (path.includes(syncDeviceId())) cloud.delete(path)
   for (const gone of [join(WORKBENCH_CACHE_DIR, 'sync-logs'), join(root, 'devices')]) removeFolder(gone)
   await sync()
+  // Once is enough.
+  expect(putBackOwnLog(root, syncDeviceId())).toBeNull()
+  const told = chunksIn(root).flatMap((name) => parseChunk(readFileSync(own(root, 'ops', name), 'utf8')).ops)
+  const aboutMemo = told.filter(({ sourceId }) => sourceId === 'memo').map(({ type }) => type)
+  expect(aboutMemo.filter((type) => type === 'title.set' || type === 'transcript.set')).toHaveLength(2)
   const newcomer = new Phone({ cloud, random, deviceId: 'phone:2' })
   newcomer.exchange({ everything: true })
   const onPhone = (id: string) => {
@@ -137,4 +144,5 @@ test('without copies everything is told again as of when it was done, so that ol
     })
   expect([onPhone('memo'), here('memo')]).toEqual(Array(2).fill(['newest', 'Mac', '', 'Mac']))
   expect([onPhone('phone:a'), here('phone:a')]).toEqual(Array(2).fill(['Mac', 'old', 'Mac']))
+  expect(newcomer.library().get('memo')?.capture).toMatchObject({ audioFormat: 'aac' })
 })

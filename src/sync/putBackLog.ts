@@ -1,12 +1,19 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { firstSeqFromName } from '../container/paths.ts'
 import { ContainerReader } from '../container/reader.ts'
 import { listNdjson } from '../container/scan.ts'
 import { ContainerWriter } from '../container/writer.ts'
+import { replaceFile } from '../filesystem/jsonFile.ts'
 import { readChunk } from '../shared/syncChunk.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 import { readRememberedEnd, writeDeviceInfo } from './ownLog.ts'
-import { listMemories, memoryOf } from './rememberedOps.ts'
+import { listMemories, memoryOf, SYNC_LOGS_DIR } from './rememberedOps.ts'
+
+/** Goes with the copies of the logs. While it's there, whatever they don't hold has been told again. */
+const TOLD_AGAIN_PATH = join(SYNC_LOGS_DIR, 'told-again')
+
+export const noteToldAgain = () => replaceFile(TOLD_AGAIN_PATH, '')
 
 /** A device's log in a folder, or in the copies of one, as paths from there. */
 const chunksIn = ({ paths }: ContainerReader, deviceId: string) =>
@@ -37,7 +44,8 @@ export function putBackOwnLog(root: string, deviceId: string): SyncOp[] | null {
     .filter(({ path }) => !there.includes(path))
   const isBegun = there[0] === paths.relativeFromRoot(paths.deviceOpChunk(deviceId, 1))
   const hasInfo = folder.inspect(paths.relativeFromRoot(paths.deviceInfo(deviceId))).kind !== 'missing'
-  if (!readRememberedEnd() || (isBegun && hasInfo && !missing.length)) return null
+  const isTold = isBegun || existsSync(TOLD_AGAIN_PATH)
+  if (!readRememberedEnd() || (isTold && hasInfo && !missing.length)) return null
 
   const log: SyncOp[] = []
   const copiesFromHere = new ContainerReader(memoryOf(root))

@@ -8,7 +8,7 @@ import { type BackfillTake, isFromThisMac } from './backfillTake.ts'
 import { gatherCapture, isNewRecording } from './gatherCapture.ts'
 import { publishOutbox } from './publish.ts'
 import { holdPublisherLock } from './publisherLock.ts'
-import { putBackOwnLog } from './putBackLog.ts'
+import { noteToldAgain, putBackOwnLog } from './putBackLog.ts'
 import { ingestProcessingRequests } from './requests.ts'
 import { type SupplyProgress, supplyAudio } from './supplyAudio.ts'
 import type { PassInHand } from './takeInNews.ts'
@@ -56,7 +56,10 @@ async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass)
   try {
     return withIndex((index) => {
       const log = putBackOwnLog(root, deviceId)
-      if (log) tellAgain(index, deviceId, log, clock)
+      if (log) {
+        tellAgain(index, deviceId, log, clock)
+        noteToldAgain()
+      }
       backfillOutbox(index, takes, { deviceId, capture })
       backfillTranscripts(index)
       return publishOutbox({ root, deviceId, index, clock })
