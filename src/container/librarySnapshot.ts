@@ -25,8 +25,6 @@ export interface ContainerLibrarySnapshot {
   summary: ContainerScanSummary
   /** All of them; readers decide what is visible. */
   records: SerializedMergedRecording[]
-  /** The ids of all ops by which users wrote words. Older files have none. */
-  editsRead?: string[]
   /** While the records are those of a restored profile, what the pass really read. The next one writes the file anew. */
   lastRead?: SerializedMergedRecording[] | null
 }
@@ -81,8 +79,7 @@ export const buildLibrarySnapshot = ({
   syncDeviceId,
   summary,
   merged,
-  ...more
-}: Pick<ContainerLibrarySnapshot, 'root' | 'syncDeviceId' | 'summary' | 'editsRead'> & {
+}: Pick<ContainerLibrarySnapshot, 'root' | 'syncDeviceId' | 'summary'> & {
   merged: Iterable<MergedRecording>
 }): ContainerLibrarySnapshot => ({
   version: LIBRARY_SNAPSHOT_VERSION,
@@ -91,7 +88,6 @@ export const buildLibrarySnapshot = ({
   syncDeviceId,
   summary,
   records: Array.from(merged, serializeMergedRecording),
-  ...more,
 })
 
 export const writeLibrarySnapshot = (path: string, snapshot: ContainerLibrarySnapshot) =>

@@ -1,4 +1,5 @@
 import type { MergedRecording } from '../container/merged.ts'
+import { writtenValues } from '../container/writtenValues.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { getAnalysesByIds, upsertAnalysis } from '../database/analyses.ts'
 import { clearDeletedNamesBySourceIds, upsertDeletedNames } from '../database/deletedNames.ts'
@@ -31,7 +32,7 @@ import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { isNews, labelsToStore } from './labelsToStore.ts'
 import { type MergedRows, mergedToRows, segmentsOf } from './rows.ts'
-import { mayBeUnseen, unreadWords } from './unseenWords.ts'
+import { mayBeUnseen, unreadEdits } from './unseenWords.ts'
 import {
   areWordsWithdrawn,
   type Evidence,
@@ -51,6 +52,8 @@ export interface IngestResult extends IngestCounts {
   withheldUntrustedTitles: string[]
   /** This Mac's recordings that another device deleted. */
   tombstonedMacRecords: string[]
+  /** The ids of edits whose words nobody has seen here but as an original text. */
+  unreadEdits: string[]
 }
 
 export interface IngestOptions {
@@ -59,7 +62,7 @@ export interface IngestOptions {
   ops: readonly SyncOp[]
   /** The outcome of the last pass; empty when there was none. */
   before: ReadonlyMap<string, MergedRecording>
-  /** Whether an earlier pass has read an edit of words, by its op's id. */
+  /** Whether an earlier pass has brought an edit of words for the user to see, by its op's id. */
   isRead?: (id: string) => boolean
   /** What the devices agree on replaces the user's own edits, too. */
   force?: boolean
@@ -153,15 +156,18 @@ function takeInWords(
 }
 
 /** Words from elsewhere that give way to those of this Mac before anybody has seen them here. */
-function keepUnread({ index, isRead }: Ingest, { merged, owes, logs, selfDeviceId }: Evidence) {
+function keepUnread({ index, isRead, result }: Ingest, { merged, owes, logs, selfDeviceId }: Evidence) {
   const { sourceId } = merged
   const owesEdit = owes(sourceId, 'transcript.set', 'transcript.revert')
-  const unread = unreadWords(logs.opsOf(sourceId), isRead, { selfDeviceId, owesEdit })
+  const unread = unreadEdits(logs.opsOf(sourceId), isRead, { selfDeviceId, owesEdit })
   if (!unread.length) return
-  const there = [getTranscript(index, sourceId), ...listSavedTexts(index, sourceId)]
-  for (const { text, segments } of unread) {
-    if (there.some((words) => words?.text === text)) continue
-    saveText(index, sourceId, text, segmentsOf(text, segments))
+  const shown = getTranscript(index, sourceId)?.text
+  const saved = listSavedTexts(index, sourceId)
+  for (const op of unread) {
+    const { text = '', segments = [] } = writtenValues(op).transcript ?? {}
+    if (text === shown) continue
+    result.unreadEdits.push(op.id)
+    if (!saved.some((copy) => copy.text === text)) saveText(index, sourceId, text, segmentsOf(text, segments))
   }
 }
 
@@ -255,6 +261,7 @@ export function ingestMergedRecordings(
     preservedNewerLocal: [],
     withheldUntrustedTitles: [],
     tombstonedMacRecords: [],
+    unreadEdits: [],
   }
   const logs = readLogs(ops)
   const news = records.map((merged) => ({ merged, rows: mergedToRows(merged) }))

@@ -16,6 +16,7 @@ import { namesIn } from '../filesystem/folder.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
 import { isFromThisMac } from './backfillTake.ts'
 import { readDevResetHorizon, withoutSortingBefore } from './devResetHorizon.ts'
+import { noteEditsRead, readEditsRead } from './editsRead.ts'
 import { type IngestResult, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
 import { listLibrary } from './libraryTakes.ts'
 import type { PassProgress } from './passProgress.ts'
@@ -39,17 +40,15 @@ export interface ContainerPassReport {
   scan: ContainerScan
   /** What the devices agree on. */
   records: readonly MergedRecording[]
-  editsRead: string[]
   ingest: IngestResult
   audio: ReturnType<typeof tallyAudio>
   audioCopy: PhoneAudioCopyResult
 }
 
 /** What the last pass read, from whichever folder: a user may have moved it. */
-function readByLastPass() {
+function readByLastPass(): ReadonlyMap<string, MergedRecording> {
   const snapshot = readLibrarySnapshot(CONTAINER_LIBRARY_SNAPSHOT_PATH)
-  const before: ReadonlyMap<string, MergedRecording> = snapshot ? mergedFromSnapshot(snapshot) : new Map()
-  return { before, editsRead: snapshot ? snapshot.editsRead : [] }
+  return snapshot ? mergedFromSnapshot(snapshot) : new Map()
 }
 
 /** Every device's log, this Mac's own as well, and what they come to. */
@@ -65,16 +64,16 @@ function readAll({ root, deviceId, clock, progress, withIndex }: PassInHand) {
 
   progress.phase('merging')
   const merged = merge(withoutSortingBefore(ops, readDevResetHorizon()))
-  return { scan, ops, ...readByLastPass(), records: [...merged.values()] }
+  return { scan, ops, before: readByLastPass(), records: [...merged.values()] }
 }
 
 /** Brings this Mac's library up to what all devices told. */
 export async function takeInNews(pass: PassInHand, force: boolean): Promise<ContainerPassReport> {
   const { root, deviceId: selfDeviceId, progress, withIndex } = pass
-  const { scan, ops, before, editsRead, records } = readAll(pass)
-  const edits = new Set(editsRead)
+  const { scan, ops, before, records } = readAll(pass)
+  const editsRead = readEditsRead()
   // An earlier version didn't note them.
-  const isRead = (id: string) => editsRead === undefined || edits.has(id)
+  const isRead = (id: string) => editsRead?.has(id) ?? before.size > 0
 
   progress.phase('writing', { recordings: records.length })
   const deletions = withIndex((index) => listNewDeletions(index, records))
@@ -83,6 +82,11 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
   const ingest = withIndex((index) =>
     ingestMergedRecordings(index, records, { selfDeviceId, ops, before, isRead, force, localRecords }),
   )
+  // What is told of a recording ahead of its creation has yet to be taken in.
+  const created = new Set(records.filter(({ hasCreated }) => hasCreated).map(({ sourceId }) => sourceId))
+  const unread = new Set(ingest.unreadEdits)
+  const edits = ops.filter((op) => isUsersEdit(op) && created.has(op.sourceId) && !unread.has(op.id))
+  noteEditsRead(new Set([...(editsRead ?? []), ...edits.map(({ id }) => id)]))
 
   progress.phase('copying')
   const audio = withIndex((index) => tallyAudio(index, root, records))
@@ -90,23 +94,17 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
     selfDeviceId,
     onProgress: (copied) => progress.update(copied),
   })
-  // What is told of a recording ahead of its creation has yet to be taken in.
-  const created = new Set(records.filter(({ hasCreated }) => hasCreated).map(({ sourceId }) => sourceId))
-  for (const op of ops) if (created.has(op.sourceId) && isUsersEdit(op)) edits.add(op.id)
-  return { root, scan, records, editsRead: [...edits], ingest, audio, audioCopy }
+  return { root, scan, records, ingest, audio, audioCopy }
 }
 
 /** For the app, which never reads the container itself. */
-export function writePassSnapshot(
-  { root, scan, records, editsRead }: ContainerPassReport,
-  syncDeviceId: string,
-) {
+export function writePassSnapshot({ root, scan, records }: ContainerPassReport, syncDeviceId: string) {
   const paths = new ContainerPaths(root)
   const countAudioFiles = (deviceId: string) =>
     (namesIn(paths.audioDir(deviceId)) ?? []).filter((name) => name.endsWith('.m4a')).length
   const summary = summarizeScan(scan, countAudioFiles)
   writeLibrarySnapshot(
     CONTAINER_LIBRARY_SNAPSHOT_PATH,
-    buildLibrarySnapshot({ root, syncDeviceId, summary, merged: records, editsRead }),
+    buildLibrarySnapshot({ root, syncDeviceId, summary, merged: records }),
   )
 }

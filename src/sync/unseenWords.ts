@@ -1,5 +1,4 @@
 import { writeRank } from '../container/merge.ts'
-import { writtenValues } from '../container/writtenValues.ts'
 import { linesOf } from '../shared/lines.ts'
 import { compareStamps, type SyncOp, stampOf } from '../shared/syncOp.ts'
 import { textOr } from '../shared/textOr.ts'
@@ -17,23 +16,19 @@ export const isUsersEdit = (op: SyncOp) =>
 const inOrder = (ops: Ops) => ops.toSorted((a, b) => compareStamps(stampOf(a), stampOf(b)))
 
 /**
- * Words from other devices that this Mac's user has written over, and no earlier pass has read. `owesEdit`: the latest will
+ * Edits from other devices whose words this Mac's user has written over before they showed here. `owesEdit`: the latest will
  * give way, too, once this Mac's own are told.
  */
-export function unreadWords(
+export function unreadEdits(
   ops: Ops,
   isRead: (id: string) => boolean,
   { selfDeviceId, owesEdit }: { selfDeviceId: string | null; owesEdit: boolean },
 ) {
-  const edits = inOrder(ops.filter(isUsersEdit))
-  return edits
-    .filter(({ id, deviceId }, at) => {
-      const next = edits[at + 1]
-      const givesWay = next ? next.deviceId === selfDeviceId : owesEdit
-      return givesWay && deviceId !== selfDeviceId && !isRead(id)
-    })
-    .flatMap((op) => writtenValues(op).transcript ?? [])
-    .filter(({ text }) => text.trim())
+  return inOrder(ops.filter(isUsersEdit)).filter((op, at, edits) => {
+    const next = edits[at + 1]
+    const givesWay = next ? next.deviceId === selfDeviceId : owesEdit
+    return givesWay && op.deviceId !== selfDeviceId && !isRead(op.id) && textOf(op).trim()
+  })
 }
 
 /**
