@@ -6,7 +6,13 @@ import { syncCategoryTags } from './labels.ts'
 import { keepText } from './savedTexts.ts'
 import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
-import { areWordsCleared, getTranscript, hasUserWords, storeTranscript } from './transcripts.ts'
+import {
+  areWordsCleared,
+  CLEARED_ELSEWHERE_MODEL,
+  getTranscript,
+  hasUserWords,
+  storeTranscript,
+} from './transcripts.ts'
 import { clearUserTranscript, hasWordsBehind } from './userTranscripts.ts'
 
 type Originals = Pick<TranscriptRow, 'originalText' | 'originalSegments'>
@@ -58,7 +64,10 @@ export const upsertSyncedTranscript = (
       ...row,
       ...originalsOf(row, stored),
       segments,
-      transcribeBackend: areCleared ? CLEARED_TRANSCRIPT_BACKEND : row.transcribeBackend,
+      ...(areCleared && {
+        transcribeBackend: CLEARED_TRANSCRIPT_BACKEND,
+        transcribeModel: CLEARED_ELSEWHERE_MODEL,
+      }),
       // Timings belong to the words they came with.
       words: null,
     })

@@ -12,6 +12,8 @@ import { selectList, upsertSql } from './recordSql.ts'
 export const USER_TRANSCRIPT_BACKEND = 'user'
 export const RELEASED_TRANSCRIPT_BACKEND = 'user-kept'
 export const USER_TRANSCRIPT_MODEL = 'manual'
+/** Of the empty words with which the user cleared others on another device. */
+export const CLEARED_ELSEWHERE_MODEL = 'elsewhere'
 
 /** A transcript as its table holds it. */
 type StoredTranscript = Omit<
@@ -110,11 +112,21 @@ export function getTranscript(index: ReadableIndex, sourceId: string) {
   return row && row.transcribeBackend !== CLEARED_TRANSCRIPT_BACKEND ? row : null
 }
 
-/** The user has cleared the recording's words, here or on another Mac. */
-export const areWordsCleared = (index: ReadableIndex, sourceId: string) =>
+const clearedModelOf = (index: ReadableIndex, sourceId: string) =>
   index
-    .prepare<[string, string]>('SELECT 1 FROM transcripts WHERE source_id = ? AND transcribe_backend = ?')
-    .get(sourceId, CLEARED_TRANSCRIPT_BACKEND) !== undefined
+    .prepare<[string, string], string>(
+      'SELECT transcribe_model FROM transcripts WHERE source_id = ? AND transcribe_backend = ?',
+    )
+    .pluck()
+    .get(sourceId, CLEARED_TRANSCRIPT_BACKEND)
+
+/** The user has cleared the recording's words, here or on another device. */
+export const areWordsCleared = (index: ReadableIndex, sourceId: string) =>
+  clearedModelOf(index, sourceId) !== undefined
+
+/** They did so elsewhere: this Mac, which may never have heard the recording, writes it down only when asked to. */
+export const areWordsClearedElsewhere = (index: ReadableIndex, sourceId: string) =>
+  clearedModelOf(index, sourceId) === CLEARED_ELSEWHERE_MODEL
 
 /** The words that a whole library is grouped by. */
 export function listReadyTranscriptsForGrouping(index: ReadableIndex) {

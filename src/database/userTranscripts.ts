@@ -169,6 +169,13 @@ const changeBackend = (index: WritableIndex, sourceId: string, from: string, to:
 export const releaseUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
   changeBackend(index, sourceId, USER_TRANSCRIPT_BACKEND, RELEASED_TRANSCRIPT_BACKEND)
 
+/** Whoever asks for words has those heard, too, that were cleared on another device. */
+export function releaseClearedWords(index: WritableIndex, sourceId: string) {
+  index
+    .prepare('UPDATE transcripts SET transcribe_model = ? WHERE source_id = ? AND transcribe_backend = ?')
+    .run(USER_TRANSCRIPT_MODEL, sourceId, CLEARED_TRANSCRIPT_BACKEND)
+}
+
 /** Released words that nothing replaced are the user's own again. */
 export const protectUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
   changeBackend(index, sourceId, RELEASED_TRANSCRIPT_BACKEND, USER_TRANSCRIPT_BACKEND)

@@ -9,13 +9,14 @@ import { storeSungTake } from '../../test/sungTake.ts'
 import { openProcessingRequestIds, recordProcessingRequest } from '../database/processingRequests.ts'
 import { setRecordingState } from '../database/recordingState.ts'
 import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
+import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import {
   getTitleSuggestion,
   updateUserTitle,
   upsertSyncedTitleSuggestion,
 } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
-import { withdrawTranscript } from '../database/userTranscripts.ts'
+import { updateUserTranscript, withdrawTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
@@ -132,6 +133,16 @@ test('words that the user cleared from a take they named are not written down ag
   })
   expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
   expect(withIndex(listFinishedIds)).toEqual(new Set(['a']))
+})
+
+test('words that were cleared on another device are not written down again by a Mac that has yet to listen', async () => {
+  await makeMemos(['a'], ['a'])
+  withIndex((index) => {
+    const typed = updateUserTranscript(index, 'a', [{ t: 0, text: 'Misheard' }])
+    upsertSyncedTranscript(index, { ...typed, text: '', segments: [] }, { force: true })
+  })
+  expect(await processPendingWithGrouping()).toMatchObject({ processed: 1 })
+  expect(withIndex((index) => getTranscript(index, 'a'))).toBeNull()
 })
 
 test('a take that the app crashes at each time waits for who asks again, and the next one follows', async () => {

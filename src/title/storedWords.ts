@@ -3,7 +3,7 @@ import type { WritableIndex } from '../database/access.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
 import { keepText } from '../database/savedTexts.ts'
 import { withTransaction } from '../database/transaction.ts'
-import { getTranscript } from '../database/transcripts.ts'
+import { areWordsClearedElsewhere, getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
@@ -49,7 +49,7 @@ export const storeHeardWords = (
   withTransaction(index, () => {
     const { sourceId } = heard
     const stored = getTranscript(index, sourceId)
-    if (areCleared(stored, before)) return null
+    if (areCleared(stored, before) || areWordsClearedElsewhere(index, sourceId)) return null
     const typed = getTypedWords(index, sourceId)
     // Where only typed words are, nothing was heard yet.
     const hasWholeTake = stored?.status === 'ready' && !stored.isPartial && typed?.combinedText !== null
