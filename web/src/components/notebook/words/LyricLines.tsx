@@ -37,20 +37,23 @@ interface LineTextProps {
   showChords: boolean
 }
 
-/** Its two parts say what they are, so that a click can open the editor in that place. */
+/**
+ * Its two parts say what they are, so that a click can open the editor in that place. They aren't paragraphs: whoever copies the
+ * song would get a blank line after every line.
+ */
 export function LineText({ line, index, showChords }: LineTextProps) {
   const chords = showChords && line.chords
   return (
     <>
       {chords && (
-        <p className="chords" data-caret="chord" data-line={index}>
+        <div className="chords" data-caret="chord" data-line={index}>
           <StyledText text={chords} marks={line.chordMarks} baseBold />
-        </p>
+        </div>
       )}
       {(line.text || !chords) && (
-        <p data-caret="lyric" data-line={index}>
-          <StyledText text={line.text} marks={line.marks} />
-        </p>
+        <div data-caret="lyric" data-line={index}>
+          {line.text ? <StyledText text={line.text} marks={line.marks} /> : <br />}
+        </div>
       )}
     </>
   )

@@ -51,6 +51,9 @@ test('a song that somebody wrote stands as they wrote it, and stays so around a 
   expect(shown.map(({ textContent }) => textContent)).toEqual(lines)
   const heights = shown.map((line) => line.getBoundingClientRect().height)
   expect(new Set(heights)).toEqual(new Set([26]))
+  getSelection()?.selectAllChildren(words.element())
+  expect(`${getSelection()}`).toBe(lines.join('\n'))
+  getSelection()?.empty()
 
   await userEvent.click(shown[2] as Element)
   await userEvent.keyboard('x{Escape}')
