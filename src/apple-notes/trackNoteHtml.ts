@@ -1,5 +1,6 @@
 import { elapsedClock } from '../shared/clock.ts'
 import { dateAndTime } from '../shared/dates.ts'
+import { withoutBlankEnds } from '../shared/rowsWithoutWords.ts'
 import { shiftMarks } from '../shared/textMarks.ts'
 import type { TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import { chordSheetLine, EMPTY_LINE } from './lyricNoteHtml.ts'
@@ -69,13 +70,10 @@ const hasColumns = ({ text }: TranscriptSegment) => /\t|[ \u00a0]{3}/.test(text.
 /** The lines of the words, with those that part the verses. */
 function linesHtml(segments: readonly TranscriptSegment[]) {
   const isSheet = segments.some((line) => hasChords(line) || hasColumns(line))
-  const isWritten = (line: TranscriptSegment) => !isBlank(line.text) || hasChords(line)
-  return segments
-    .slice(segments.findIndex(isWritten), segments.findLastIndex(isWritten) + 1)
-    .flatMap((line) => {
-      if (!isWritten(line)) return EMPTY_LINE
-      return isSheet ? chordSheetLines(line) : plainLine(line)
-    })
+  return withoutBlankEnds(segments).flatMap((line) => {
+    if (isBlank(line.text) && !hasChords(line)) return EMPTY_LINE
+    return isSheet ? chordSheetLines(line) : plainLine(line)
+  })
 }
 
 /** The note that a track becomes. It's a chord sheet as soon as one line has chords. */

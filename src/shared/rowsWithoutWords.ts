@@ -6,6 +6,12 @@ interface Row {
 export const hasWords = ({ text }: Pick<Row, 'text'>) => text.trim() !== ''
 const hasChords = ({ chords }: Row) => Boolean(chords?.trim())
 
+/** Blank lines part the verses. Those around them all part nothing. */
+export function withoutBlankEnds<Line extends Row>(lines: readonly Line[]) {
+  const isWritten = (line: Line) => hasWords(line) || hasChords(line)
+  return lines.slice(lines.findIndex(isWritten), lines.findLastIndex(isWritten) + 1)
+}
+
 /** What stands before the first line that has words, and after each of them. */
 function gapsOf<Line extends Row>(lines: readonly Line[]) {
   const gaps: Line[][] = [[]]
@@ -14,6 +20,18 @@ function gapsOf<Line extends Row>(lines: readonly Line[]) {
     else gaps.at(-1)?.push(line)
   }
   return gaps
+}
+
+/**
+ * The gap that was left for a row: who writes on from a line, or leads up to one, puts new lines between it and the row, which
+ * looks like any blank line to them. `sources` has -1 for those.
+ */
+function gapWithRoom(gaps: readonly (readonly unknown[])[], sources: readonly number[], at: number) {
+  let after = at
+  while (!gaps[after]?.length && sources[after] === -1) after++
+  let before = at
+  while (!gaps[before]?.length && sources[before - 1] === -1) before--
+  return [after, before].find((place) => gaps[place]?.length) ?? at
 }
 
 /**
@@ -36,6 +54,7 @@ export function putRowsBack<Line extends Row>(
     const below = sources.indexOf(oldAt)
     if (above >= 0) at = above + 1
     else if (below >= 0) at = below
+    at = gapWithRoom(gaps, sources, at)
     // Of a verse that is gone, no second gap stays.
     const isWanted = blankLines && !rows[at]?.length ? () => true : hasChords
     for (const [place, row] of gap.entries()) if (isWanted(row)) rows[at]?.push({ row, place })
@@ -52,5 +71,5 @@ export function putRowsBack<Line extends Row>(
     return result
   })
   const written = lines.filter(hasWords)
-  return filled.flatMap((gap, at) => [...gap, ...written.slice(at, at + 1)])
+  return withoutBlankEnds(filled.flatMap((gap, at) => [...gap, ...written.slice(at, at + 1)]))
 }

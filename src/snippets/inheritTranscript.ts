@@ -1,3 +1,4 @@
+import { withoutBlankEnds } from '../shared/rowsWithoutWords.ts'
 import { threeDecimals } from '../shared/threeDecimals.ts'
 import type { TimedWord, TranscriptSegment } from '../shared/transcript.ts'
 
@@ -14,16 +15,15 @@ export function inheritTranscript(
   const startsInside = (seconds: number) => seconds >= start && seconds < end
   const shifted = (seconds: number) => Math.max(0, threeDecimals(seconds - start))
 
-  const segments = (parentSegments ?? [])
-    .filter(({ t }) => startsInside(t))
-    .map(
-      ({ t, text, marks, chords, chordMarks }): TranscriptSegment => ({
-        t: shifted(t),
-        text,
-        ...(marks?.length && { marks }),
-        ...(chords && { chords, ...(chordMarks?.length && { chordMarks }) }),
-      }),
-    )
+  const heard = (parentSegments ?? []).filter(({ t }) => startsInside(t))
+  const segments = withoutBlankEnds(heard).map(
+    ({ t, text, marks, chords, chordMarks }): TranscriptSegment => ({
+      t: shifted(t),
+      text,
+      ...(marks?.length && { marks }),
+      ...(chords && { chords, ...(chordMarks?.length && { chordMarks }) }),
+    }),
+  )
   const words = (parentWords ?? [])
     .filter((word) => startsInside(word.start))
     .map((word) => ({

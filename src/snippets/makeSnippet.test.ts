@@ -113,7 +113,11 @@ test('a clip is a kept recording of its own, with the words of its range', async
 
 test('corrected words stay corrected, a mined recording is marked once, and one without words gives none', async () => {
   const index = openIndex()
-  updateUserTranscript(index, 'memo-1', [{ t: 3, text: 'as I sang it', chords: 'Am', marks: [] }])
+  updateUserTranscript(index, 'memo-1', [
+    { t: 3, text: 'as I sang it', chords: 'Am', marks: [] },
+    { t: 3, text: '' },
+    { t: 8, text: 'another verse' },
+  ])
   setRecordingLabels(index, [{ sourceId: 'memo-1', tags: ['MINED'] }])
   const { snippet } = await makeSnippet(index, parent, -1, 5, snippets)
   expect(snippet.startSeconds).toBe(0)

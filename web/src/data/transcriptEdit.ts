@@ -1,5 +1,6 @@
 import { isSung } from '#shared/contentStyles.ts'
 import { splitLyricLines } from '#shared/lyricLines.ts'
+import { withoutBlankEnds } from '#shared/rowsWithoutWords.ts'
 import { normalizeMarks } from '#shared/textMarks.ts'
 import type { TextMark, TranscriptSegment } from '#shared/transcript.ts'
 import type { UiRecording } from './types.ts'
@@ -110,6 +111,5 @@ export function buildLyricSegments(
     })
     if (text) written++
   }
-  const isWritten = ({ text, chords }: TranscriptSegment) => Boolean(text || chords)
-  return segments.slice(segments.findIndex(isWritten), segments.findLastIndex(isWritten) + 1)
+  return withoutBlankEnds(segments)
 }
