@@ -81,6 +81,24 @@ test('a chord stands over its syllable, to read and to edit', async () => {
   expect(endOf(page.getByLabelText('Lyric line 1').element())).toBeCloseTo(over)
 })
 
+test('in a long song the line that is edited stays in place, with room for chords over every line or not', async () => {
+  const segments = Array.from({ length: 300 }, (_, t) => ({ t, text: t % 5 ? `Line ${t}` : '' }))
+  await openWindow({}, [
+    wireRecording({ id: 'A', transcript: wireWords('', { segments, userEdited: true }) }),
+  ])
+  onTestFinished(() => localStorage.removeItem('kpl.transcriptViewMode'))
+  await userEvent.click(page.getByRole('button', { name: 'Edit with chords' }))
+  const line = page.getByText('Line 66', { exact: true })
+  line.element().scrollIntoView({ block: 'end' })
+  const top = () => line.element().getBoundingClientRect().top
+  const before = top()
+  await userEvent.click(line)
+  expect(top()).toBeCloseTo(before, 0)
+  await userEvent.keyboard('{Escape}')
+  await expect.element(words).toHaveFocus()
+  expect(top()).toBeCloseTo(before, 0)
+})
+
 test('nothing is sent without a change, and one request serves all who ask for it', async () => {
   const { server } = await openWords()
   await userEvent.click(words)

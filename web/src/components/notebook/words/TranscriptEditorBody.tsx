@@ -77,16 +77,36 @@ const SAVE_EVERY_MS = 15_000
 
 const START: EditCaret = { field: 'lyric', line: 0, column: Number.POSITIVE_INFINITY }
 
+/** Over every line the fields have room for chords, so lines lie lower there than in the words. Scrolls one back to its place. */
+const bringTo = (top: number, line: Element | null | undefined) =>
+  line?.closest('.track-panel')?.scrollBy(0, line.getBoundingClientRect().top - top)
+
 function takeFocus(body: Element, view: WordsView, caret: EditCaret | 'start') {
-  const { field, line, column } = caret === 'start' ? START : caret
+  const { field, line, column, top } = caret === 'start' ? START : caret
   const isText = view === 'text'
   const label = isText ? TEXT_LABEL : field === 'chord' ? chordsLabel(line) : wordsLabel(line)
   const surface = body.querySelector<HTMLElement>(`[aria-label="${label}"]`)
   if (!surface) return
   // The field of a whole song would be brought into the middle of the panel.
-  surface.focus({ preventScroll: isText })
+  surface.focus({ preventScroll: isText || top !== undefined })
+  if (!isText && top !== undefined) bringTo(top, surface)
   if (!isText && caret === 'start') selectAllIn(surface)
   else placeCaret(surface, isText ? line : 0, column)
+}
+
+/** The line that was edited, or else the first in sight, stays in its place when the fields give way to the words. */
+function keepPlace(body: Element) {
+  const words = body.closest('.track-words')
+  const edge = body.closest('.track-panel')?.getBoundingClientRect().top ?? 0
+  const fields = [...body.querySelectorAll('.words-field')]
+  const isInSight = (field: Element) => field.getBoundingClientRect().bottom > edge
+  const field = fields.find((field) => field === document.activeElement) ?? fields.find(isInSight)
+  if (!field) return
+  const { top } = field.getBoundingClientRect()
+  // Each line has two, the first for its chords.
+  const at = fields.indexOf(field)
+  const part = `[data-line="${Math.floor(at / 2)}"]:${at % 2 ? 'last' : 'first'}-child`
+  queueMicrotask(() => bringTo(top, words?.querySelector(part)))
 }
 
 /** Whoever ended an edit by keys goes on from the words. */
@@ -102,8 +122,10 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caret is the user's from then on
   useLayoutEffect(() => {
-    if (body.current && edit?.caret) takeFocus(body.current, edit.view, edit.caret)
+    const fields = body.current
+    if (fields && edit?.caret) takeFocus(fields, edit.view, edit.caret)
     return () => {
+      if (fields) keepPlace(fields)
       if (isTypingWords()) queueMicrotask(focusWords)
     }
   }, [])

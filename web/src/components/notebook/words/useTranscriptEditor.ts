@@ -36,6 +36,7 @@ function caretOfClick({ clientX, clientY }: Pick<MouseEvent, 'clientX' | 'client
     field: line.dataset.caret === 'chord' ? 'chord' : 'lyric',
     line: Number(line.dataset.line),
     column: caretOffsetIn(line, position),
+    top: line.getBoundingClientRect().top,
   }
 }
 

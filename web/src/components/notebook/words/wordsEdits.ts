@@ -19,6 +19,8 @@ export interface EditCaret {
   line: number
   /** In UTF-16 units. */
   column: number
+  /** Where the line was clicked on the screen, which is where it stays. */
+  top?: number
 }
 
 /**
