@@ -53,6 +53,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
       // What another device has called its own comes back only with the next pass.
       if (isPhoneId(id) || isNewRecordingId(id)) return undefined
       const title = getTitleSuggestion(index, id)?.suggestedTitle
+      takenBack.add(String(title))
       return send('POST', `/api/recordings/${id}/title/reset`, { title })
     },
     (id) => type('labels', (note) => ({ items: [{ id, note }] })),
@@ -78,6 +79,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
       const edit = await type(path, (text) => ({ segments: [{ t: 0, text }], edit: text }), !isPhoneId(id))
       if (edit === null) return
       const { status, body } = await send('POST', `/api/recordings/${path}/reset`, { edit })
+      takenBack.add(edit)
       const { transcript } = body as { transcript?: ApiTranscript }
       if (transcript?.userEdited && !isPhoneId(id)) told.push(transcript.text)
       if (status !== 200 && isPhoneId(id)) keptHere.set(id, edit)

@@ -73,6 +73,7 @@ function newServerState({
     replacedBy: null,
     changesInHand: new Map(),
     wordsEdits: new Map(),
+    opsBeforeTitles: new Map(),
     restorePauseTimeoutMs,
     editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(

@@ -29,6 +29,8 @@ export interface ServerState {
   readonly changesInHand: Map<IncomingMessage, Route>
   /** What users did to the words of recordings lately, by the id that their window gave each edit. */
   readonly wordsEdits: Map<string, WordsEdit>
+  /** For each recording that had no title of the user's, the latest op from before it got one. */
+  readonly opsBeforeTitles: Map<string, number>
   /** How long work on the library may take to end for something that can't go on beside it. */
   readonly restorePauseTimeoutMs: number
   readonly editedWords: EditedWordPaths

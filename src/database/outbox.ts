@@ -124,6 +124,29 @@ export function dropOutboxOps(index: WritableIndex, sourceId: string, type: Outb
     .run(sourceId, type)
 }
 
+/** The number of the latest op, whatever became of it. */
+export const lastOpNumber = (index: ReadableIndex) =>
+  index.prepare<[], number>("SELECT seq FROM sqlite_sequence WHERE name = 'sync_outbox'").pluck().get() ?? 0
+
+/**
+ * Takes back the change that came next after that op, with all later ones of its kind. False once somebody may have been
+ * told of the first.
+ */
+export const dropOpsAfter = (
+  index: WritableIndex,
+  lastOp: number,
+  sourceId: string,
+  type: OutboxOp['type'],
+) =>
+  index
+    .prepare(
+      `DELETE FROM sync_outbox
+        WHERE source_id = @sourceId AND type = @type AND id > @lastOp AND EXISTS (
+          SELECT 1 FROM sync_outbox
+           WHERE id = @lastOp + 1 AND source_id = @sourceId AND type = @type AND published_seq IS NULL)`,
+    )
+    .run({ lastOp, sourceId, type }).changes > 0
+
 interface PublishMarks {
   backfilledAt: string | null
   backfilledOps: number

@@ -142,7 +142,7 @@ test.each<[before: (keyof typeof WRITES)[], after: string | null, ops: string[]]
   for (const write of [...before, 'user Mine'] as const) WRITES[write](index, false)
   const told = queued(index).length
   // Asked twice, since the first answer never arrived.
-  for (const _ of ['asked', 'asked again']) withdrawUserTitle(index, 'a', false)
+  for (const _ of ['asked', 'asked again']) withdrawUserTitle(index, 'a')
   expect(inForce(index)).toBe(after)
   expect(queued(index).slice(told)).toEqual(['title.revert', ...ops])
 })
@@ -151,7 +151,7 @@ test('a recording that came with a name has no other once the user takes theirs 
   const index = openTestIndex()
   upsertTitleSuggestion(index, titleRow(null, { status: 'skipped_semantic' }))
   updateUserTitle(index, 'a', 'Mine')
-  withdrawUserTitle(index, 'a', true)
+  withdrawUserTitle(index, 'a', { cameWithName: true })
   expect(getTitleSuggestion(index, 'a')).toMatchObject({ status: 'skipped_semantic', suggestedTitle: null })
 })
 

@@ -2,7 +2,7 @@ import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displa
 import { titleOps, titleRevertOp } from '../shared/opBuilders.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { recordsByIds } from './chunks.ts'
-import { enqueueOutboxOps } from './outbox.ts'
+import { dropOpsAfter, enqueueOutboxOps } from './outbox.ts'
 import { getRecordingState } from './recordingState.ts'
 import { selectList, upsertSql } from './recordSql.ts'
 import { withTransaction } from './transaction.ts'
@@ -188,9 +188,14 @@ export function updateUserTitle(
 
 /**
  * The user takes their title back, and what a machine called the recording before stands again. Where none did, there's no
- * row, so that one may; but a recording that was listened to and came with a name keeps that, as it did before.
+ * row, so that one may; but a recording that was listened to and came with a name keeps that, as it did before. `lastOp` is
+ * the latest from before they typed one over that: what nobody was told yet, nobody will be.
  */
-export const withdrawUserTitle = (index: WritableIndex, sourceId: string, cameWithName: boolean) =>
+export const withdrawUserTitle = (
+  index: WritableIndex,
+  sourceId: string,
+  { cameWithName = false, lastOp }: { cameWithName?: boolean; lastOp?: number | undefined } = {},
+) =>
   withTransaction(index, () => {
     const stored = getTitleSuggestion(index, sourceId)
     // A deleted one would come back under another name.
@@ -207,6 +212,9 @@ export const withdrawUserTitle = (index: WritableIndex, sourceId: string, cameWi
     }
     if (row) storeTitle(index, row)
     else clearTitleSuggestion(index, sourceId)
-    enqueueOutboxOps(index, [titleRevertOp(sourceId), ...titleOps(sourceId, row)])
+    // A revert also takes away what was typed elsewhere and has yet to arrive here.
+    if (lastOp === undefined || !dropOpsAfter(index, lastOp, sourceId, 'title.set')) {
+      enqueueOutboxOps(index, [titleRevertOp(sourceId), ...titleOps(sourceId, row)])
+    }
     return row
   })

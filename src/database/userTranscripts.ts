@@ -3,7 +3,7 @@ import { CLEARED_TRANSCRIPT_BACKEND, transcriptRevertOp } from '../shared/opBuil
 import { isPhoneId } from '../shared/sourceIds.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { dropOutboxOps, enqueueOutboxOps } from './outbox.ts'
+import { dropOpsAfter, dropOutboxOps, enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 import {
   getTranscript,
@@ -143,11 +143,23 @@ export const readWordsBefore = (index: ReadableIndex, sourceId: string) => ({
 })
 export type WordsBefore = ReturnType<typeof readWordsBefore>
 
-/** The user's own are theirs again, and the machine's the machine's. A recording may have taken the track over since. */
-export const putWordsBack = (index: WritableIndex, sourceId: string, { transcript, typed }: WordsBefore) =>
+/**
+ * The user's own are theirs again, and the machine's the machine's. A recording may have taken the track over since.
+ * `lastOp` is the latest from before they were edited: what nobody was told yet, nobody will be.
+ */
+export const putWordsBack = (
+  index: WritableIndex,
+  sourceId: string,
+  { transcript, typed }: WordsBefore,
+  lastOp?: number,
+) =>
   withTransaction(index, () => {
     if (getTypedWords(index, sourceId)) setTypedWords(index, sourceId, typed)
-    const withdrawn = transcript?.userEdited ? [] : [transcriptRevertOp(sourceId)]
+    // A revert also takes away what was typed elsewhere and has yet to arrive here.
+    const stands =
+      transcript?.userEdited ||
+      (lastOp !== undefined && dropOpsAfter(index, lastOp, sourceId, 'transcript.set'))
+    const withdrawn = stands ? [] : [transcriptRevertOp(sourceId)]
     if (transcript) {
       const row = { ...transcript, sourceId }
       storeTranscript(index, row)

@@ -8,7 +8,7 @@ import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
-import { countOutboxOps, deleteOutboxOps, listOutboxOps } from '../database/outbox.ts'
+import { countOutboxOps, deleteOutboxOps, lastOpNumber, listOutboxOps } from '../database/outbox.ts'
 import { clearRecordingState, getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import {
@@ -438,13 +438,29 @@ test('a title and words that the user takes back stay away, told or not', () => 
   updateUserTitle(mac.index, mac.id, 'mine')
   type(mac, 'mine')
   mac.publish('09:00')
-  withdrawUserTitle(mac.index, mac.id, false)
+  withdrawUserTitle(mac.index, mac.id)
   putWordsBack(mac.index, mac.id, before)
   for (const time of ['10:00', '11:00']) {
     mac.pass()
     expect([mac.title(), mac.words()]).toEqual([undefined, undefined])
     mac.publish(time)
   }
+})
+
+test('what is taken back before anybody heard of it takes nothing away that was typed on the phone', () => {
+  const mac = macWith('memo')
+  const before = readWordsBefore(mac.index, mac.id)
+  for (const text of ['mine', 'not mine', 'mine']) updateUserTitle(mac.index, mac.id, text)
+  withdrawUserTitle(mac.index, mac.id, { lastOp: 0 })
+  const lastOp = lastOpNumber(mac.index)
+  for (const text of ['x', 'xy']) type(mac, text)
+  putWordsBack(mac.index, mac.id, before, lastOp)
+  mac.publish('10:00')
+  mac.pass([
+    ['09:00', 'title.set', named('phone')],
+    ['09:00', 'transcript.set', wrote('phone')],
+  ])
+  expect([mac.title(), mac.words()]).toEqual(['phone', 'phone'])
 })
 
 test('a title that nobody but the user gave goes with it, and a machine may find one', () => {

@@ -44,22 +44,21 @@ const archiveButton = button('Archive')
 const enter: Hand = (page) => page.keyboard.press('Enter')
 
 const op = (type: string, payload: object) => ({ type, payload: expect.objectContaining(payload) })
-const tagged = (tag: string) => ({ does: [op('tag.add', { tag })], undoes: [op('tag.remove', { tag })] })
-const sorted = (tag: string) => ({
-  does: [op('tag.add', { tag }), op('reviewed.set', { reviewed: true })],
-  undoes: [op('tag.remove', { tag }), op('reviewed.set', { reviewed: false })],
-})
-const archived = {
-  does: [op('state.set', { state: 'trashed' })],
-  undoes: [op('state.set', { state: 'active' })],
-}
-const renamed = (title: string) => ({
-  does: [op('title.set', { title })],
-  undoes: [op('title.revert', {})],
-})
+type Op = ReturnType<typeof op>
+/** Everything is done, undone and done again. */
+const redone = (does: readonly Op[], undoes: readonly Op[]) => [...does, ...undoes, ...does]
+const tagged = (tag: string) => redone([op('tag.add', { tag })], [op('tag.remove', { tag })])
+const sorted = (tag: string) =>
+  redone(
+    [op('tag.add', { tag }), op('reviewed.set', { reviewed: true })],
+    [op('tag.remove', { tag }), op('reviewed.set', { reviewed: false })],
+  )
+const archived = redone([op('state.set', { state: 'trashed' })], [op('state.set', { state: 'active' })])
+/** Of a title that was taken back nobody hears. */
+const renamed = (title: string) => [op('title.set', { title })]
 
 /** Each on a recording of its own. */
-const CHANGES: [title: string, hand: Hand, queued: typeof archived][] = [
+const CHANGES: [title: string, hand: Hand, ops: Op[]][] = [
   ['New Recording 5000', button('Keep this recording'), sorted('Keepers')],
   ['New Recording 4999', buttonByKeys('Keep this recording'), sorted('Keepers')],
   ['New Recording 4996', swipe(1), sorted('Keepers')],
@@ -114,7 +113,7 @@ async function look(page: Page) {
 test('what is sorted, tagged and renamed by mouse, keys or swipe can be undone, stays, and is queued for the phone', async () => {
   const { page, openIndex } = await openApp()
   const queued: object[] = []
-  for (const [title, hand, { does, undoes }] of CHANGES) {
+  for (const [title, hand, ops] of CHANGES) {
     const row = rows(page).filter({ hasText: title })
     const sourceId = await row.getAttribute('data-id')
     const change = async () => {
@@ -130,7 +129,7 @@ test('what is sorted, tagged and renamed by mouse, keys or swipe can be undone, 
     await page.keyboard.press('Control+z')
     await expect.poll(() => look(page)).toEqual(before)
     await change()
-    queued.push(...[...does, ...undoes, ...does].map((each) => ({ ...each, sourceId })))
+    queued.push(...ops.map((each) => ({ ...each, sourceId })))
   }
 
   const chip = (name: string) => page.getByRole('button', { name })

@@ -7,7 +7,12 @@ import { storeSungTake } from '../../../test/sungTake.ts'
 import { upsertAnalysis } from '../../database/analyses.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
-import { countOutboxOps, listOutboxOps, withoutOutboxEmission } from '../../database/outbox.ts'
+import {
+  countOutboxOps,
+  deleteOutboxOps,
+  listOutboxOps,
+  withoutOutboxEmission,
+} from '../../database/outbox.ts'
 import { listSavedTexts } from '../../database/savedTexts.ts'
 import { registerTake, setTakeFamilyName } from '../../database/takes.ts'
 import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggestions.ts'
@@ -30,6 +35,11 @@ async function startLibrary(recordings?: VoiceMemoRecord[]) {
     /** What the phone will be told: the type, whose, and its first word of news. */
     ops: () =>
       listOutboxOps(index).map(({ type, sourceId, payload }) => [type, sourceId, Object.values(payload)[0]]),
+    tellPhone: () =>
+      deleteOutboxOps(
+        index,
+        listOutboxOps(index).map(({ id }) => id),
+      ),
   }
 }
 
@@ -97,7 +107,7 @@ test('a new title goes to the takes that are still called after the old one, and
 })
 
 test('a title that the user takes back leaves the old name, also to the takes, and is not the user’s own', async () => {
-  const { index, put, send, ops } = await startLibrary([
+  const { index, put, send, ops, tellPhone } = await startLibrary([
     recordingOf('memo', {
       title: '2026-03-01T20:00:00Z',
       rawMetadata: { ZENCRYPTEDTITLE: 'New Recording 4' },
@@ -106,7 +116,6 @@ test('a title that the user takes back leaves the old name, also to the takes, a
   ])
   joinQuay(index, 'take:2')
   await put('memo/title', { title: 'Harbour' })
-  const told = ops().length
   const takeBack = (title: string) => send('POST', '/api/recordings/memo/title/reset', { title })
   expect(await takeBack('Quay')).toEqual({
     status: 400,
@@ -117,10 +126,15 @@ test('a title that the user takes back leaves the old name, also to the takes, a
     body: { title: 'New Recording 4', suggestedTitle: null, userEdited: false },
   })
   expect(getTitleSuggestion(index, 'memo')).toBeNull()
-  expect(ops().slice(told)).toEqual([
-    ['title.revert', 'memo', undefined],
-    ['title.set', 'take:2', 'New Recording 4 — Take 2'],
-  ])
+  const takeIsCalledAsBefore = ['title.set', 'take:2', 'New Recording 4 — Take 2']
+  expect(ops().at(-1)).toEqual(takeIsCalledAsBefore)
+  expect(ops().filter(([, sourceId]) => sourceId === 'memo')).toEqual([])
+
+  // Once others may know of it, they have to be told.
+  await put('memo/title', { title: 'Harbour' })
+  tellPhone()
+  await takeBack('Harbour')
+  expect(ops()).toEqual([['title.revert', 'memo', undefined], takeIsCalledAsBefore])
 })
 
 test('a new title counts though it cannot be noted beside a take', async () => {
@@ -206,26 +220,29 @@ test.each<[string, (library: Awaited<ReturnType<typeof startLibrary>>) => unknow
   'an edit that was saved three times is undone at once, and the words before it are there again: %s',
   async (_, begin, told) => {
     const library = await startLibrary([recordingOf('memo')])
-    const { index, put, send, ops } = library
+    const { index, put, send, ops, tellPhone } = library
     await begin(library)
     const before = readWordsBefore(index, 'memo')
     const save = (...texts: string[]) => put('memo/transcript', { segments: lines(...texts), edit: '1' })
     const undo = () => send('POST', '/api/recordings/memo/transcript/reset', { edit: '1' })
     for (const last of [['Quay', 'and sea'], []]) {
       for (const texts of [['Quay'], ['Quay', 'and'], last]) await save(...texts)
-      const known = ops().length
+      tellPhone()
       expect(await undo()).toMatchObject({ status: 200 })
       expect(readWordsBefore(index, 'memo')).toEqual(before)
-      expect(
-        ops()
-          .slice(known)
-          .map(([type]) => type),
-      ).toEqual(told)
+      expect(ops().map(([type]) => type)).toEqual(told)
       // The answer may have been lost on its way.
       expect(await undo()).toMatchObject({ status: 200 })
     }
   },
 )
+
+test('of an edit that is undone before the phone was told of it nobody hears', async () => {
+  const { put, send, ops } = await startLibrary([recordingOf('memo')])
+  for (const text of ['x', 'xy']) await put('memo/transcript', { segments: lines(text), edit: '1' })
+  await send('POST', '/api/recordings/memo/transcript/reset', { edit: '1' })
+  expect(ops()).toEqual([])
+})
 
 test('an edit is undone only while its words are there, and they are kept', async () => {
   const { index, put, send } = await startLibrary([recordingOf('memo')])

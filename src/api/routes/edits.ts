@@ -7,6 +7,7 @@ import {
   setRecordingLabels,
   syncCategoryTags,
 } from '../../database/labels.ts'
+import { lastOpNumber } from '../../database/outbox.ts'
 import { keepText } from '../../database/savedTexts.ts'
 import {
   getTitleSuggestion,
@@ -84,7 +85,11 @@ const rename = forWrittenRecording(async (call, recording) => {
   const { title: given } = await readJsonFields(call.request)
   const newTitle = typeof given === 'string' ? given.trim() : ''
   if (!newTitle) return sendError(call.response, 400, 'Body must include a non-empty title string')
-  changeTitle(call, recording, (index) => updateUserTitle(index, sourceId, newTitle, sourceTitle))
+  changeTitle(call, recording, (index) => {
+    const hadOwn = isUserTitle(getTitleSuggestion(index, sourceId))
+    if (!hadOwn) call.server.opsBeforeTitles.set(sourceId, lastOpNumber(index))
+    return updateUserTitle(index, sourceId, newTitle, sourceTitle)
+  })
 })
 
 /** Takes back a title that the user typed, so that the recording is called as before. One that was typed since then stands. */
@@ -95,7 +100,8 @@ const withdrawTitle = forWrittenRecording(async (call, recording) => {
     const stored = getTitleSuggestion(index, sourceId)
     const isOther = stored?.suggestedTitle !== String(title).trim()
     if (isUserTitle(stored) && isOther) throw new Error('This title was changed somewhere else meanwhile.')
-    return withdrawUserTitle(index, sourceId, cameWithName(recording))
+    const lastOp = call.server.opsBeforeTitles.get(sourceId)
+    return withdrawUserTitle(index, sourceId, { cameWithName: cameWithName(recording), lastOp })
   })
 })
 
@@ -126,30 +132,30 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
   // A recording may have taken the track over by now: words that were stored here would be seen by nobody.
   const isGone = isWordsOnlyId(sourceId) && !readTakeSidecar(server.takes.folder, sourceId)
   if (isGone) return sendError(response, 404, RECORDING_NOT_FOUND)
-  const { unseen, transcript, before } = server.withIndex((index) =>
+  const { unseen, transcript, found } = server.withIndex((index) =>
     withTransaction(index, () => {
-      const before = readWordsBefore(index, sourceId)
+      const found = { before: readWordsBefore(index, sourceId), lastOp: lastOpNumber(index) }
       const unseen = known && unseenWords(index, sourceId, [known, segments])
       if (unseen) return { unseen }
       // All of a song is selected and deleted by two keys, and whoever typed elsewhere knows nothing of this.
       if (!segments.length || body.keepReplaced === true) keepUserWords(index, sourceId, segments)
       if (!segments.length) {
         withdrawTranscript(index, sourceId)
-        return { transcript: null, before }
+        return { transcript: null, found }
       }
       const analysis = getAnalysis(index, sourceId)
       const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
       const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
       return {
         transcript: updateUserTranscript(index, sourceId, segments, { speechKindIfNew: speechKind }),
-        before,
+        found,
       }
     }),
   )
   if (unseen) {
     return sendJson(response, 409, { error: WORDS_CHANGED, transcript: transcriptFromRow(unseen) })
   }
-  if (typeof body.edit === 'string') noteWordsEdit(server, body.edit, { before, after: segments })
+  if (typeof body.edit === 'string') noteWordsEdit(server, body.edit, { ...found, after: segments })
   // Nobody who types waits for that.
   void refreshNoteLinks({ recordingIds: [sourceId] }, server.withIndex)
   if (transcript) nameByWords(server, transcript)
