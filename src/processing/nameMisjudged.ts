@@ -11,7 +11,7 @@ import { isMadeElsewhere } from './pendingRecordings.ts'
 
 /**
  * Names takes whose words were taken for noise, from these words: nobody listens to them again. With that their new verdict
- * is stored, so each gets one try, and what is left when the pass ends has its turn after the next grouping.
+ * is stored, so each gets one try. Answers those that have to wait for the next pass.
  */
 export async function nameMisjudged(
   takes: readonly VoiceMemoRecord[],
@@ -19,8 +19,12 @@ export async function nameMisjudged(
   withIndex: WithIndex = libraryIndex,
 ) {
   const named: string[] = []
-  for (const take of takes) {
-    if (control?.shouldStop() || control?.isAwaited?.() || !titleModelReady()) break
+  let left: readonly VoiceMemoRecord[] = []
+  for (const [at, take] of takes.entries()) {
+    if (control?.shouldStop() || control?.isAwaited?.() || !titleModelReady()) {
+      left = takes.slice(at)
+      break
+    }
     const { sourceId } = take
     // Other devices name their own.
     if (isPhoneId(sourceId) || isMadeElsewhere(take)) continue
@@ -32,4 +36,5 @@ export async function nameMisjudged(
     named.push(sourceId)
   }
   if (named.length) await refreshNoteLinks({ recordingIds: named }, withIndex)
+  return left.map(({ sourceId }) => sourceId)
 }

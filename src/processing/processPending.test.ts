@@ -227,7 +227,11 @@ test('a song once taken for a loop gets a name after the next grouping, and nobo
     updateUserTitle(index, 'b', 'Mine')
   })
   recordMemo('c')
-  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['c'] })
+  // While another recording waits, the names do.
+  const control = { shouldStop: () => false, isAwaited: () => true }
+  expect(await processPendingWithGrouping(control)).toMatchObject({ ids: ['c'] })
+  expect(withIndex((index) => getTranscript(index, 'a')?.speechKind)).toBe('hallucinated')
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: [] })
   const now = withIndex((index) =>
     ['a', 'b'].map((id) => [getTranscript(index, id), getTitleSuggestion(index, id)?.suggestedTitle]),
   )

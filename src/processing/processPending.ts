@@ -46,6 +46,9 @@ interface Listing {
  */
 const PASS_LOCK_PATH = join(WORKBENCH_HOME, 'pass.lock')
 
+/** What the last grouping found, as far as it has yet to be named. There may be hundreds, and new recordings come first. */
+let misjudged: ReadonlySet<string> = new Set()
+
 const logged = ({ sourceId }: VoiceMemoRecord) => ({ sourceId: sourceId.slice(0, 16) })
 
 /** Closes the request for a recording that is done. Any other stays open, for the next pass. */
@@ -199,13 +202,10 @@ export async function processPendingWithGrouping(
   }
   if (result.processed > 0 && !control?.shouldStop()) {
     const regrouped = await runRefreshSuggestedGroupsForLibrary(withIndex)
-    const misjudged = new Set(regrouped?.misjudged)
-    await nameMisjudged(
-      library.filter(({ sourceId }) => misjudged.has(sourceId)),
-      control,
-      withIndex,
-    )
+    if (regrouped) misjudged = new Set(regrouped.misjudged)
   }
+  const unnamed = library.filter(({ sourceId }) => misjudged.has(sourceId))
+  misjudged = new Set(await nameMisjudged(unnamed, control, withIndex))
   if (!control?.shouldStop()) await backfillAudioEmbeddings(library, control, withIndex)
   return result
 }
