@@ -24,6 +24,7 @@ test.each([
   ['Hold on,', 'Hold On'],
   ['I was dancing in the', 'I Was Dancing'],
   ['♪ Waiting for my ♪', 'Waiting'],
+  ['HOLD ON TO ME', 'Hold On To Me'],
   ['Schau mich an', 'Schau Mich An'],
   ['Un cœur en or', 'Un Cœur En Or'],
   ['So long, my darling', 'So Long, My Darling'],

@@ -13,9 +13,9 @@ const plain = (word: string) => plainWords(word).join(' ')
 const isIdle = (word: string, idleWords: ReadonlySet<string>) =>
   plain(word) === '' || idleWords.has(plain(word))
 
-/** With its first letter as a capital, behind whatever quote or bracket. */
-const capitalized = (word: string) =>
-  hasOwnSpelling(word)
+/** With its first letter as a capital, behind whatever quote or bracket. Of a line in capitals nobody knows the spelling. */
+const capitalized = (isInCapitals: boolean) => (word: string) =>
+  hasOwnSpelling(word) && !isInCapitals
     ? word
     : word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
 
@@ -52,7 +52,7 @@ export function refrainToTitle({
   return tidyTitle(
     title
       .slice(0, Math.max(last, 0) + 1)
-      .map(capitalized)
+      .map(capitalized(words.length > 1 && displayText === displayText.toUpperCase()))
       .join(' ')
       .replace(/[,;:]+$/, ''),
   )
