@@ -35,6 +35,9 @@ export interface HeardText {
   contentStyle?: string | null | undefined
 }
 
+export const wordsPerMinute = (text: string, sampleSeconds: number) =>
+  wordsOf(text).length / (Math.max(sampleSeconds, 1) / 60)
+
 export const isNumericToken = (word: string) => /^[.,!?;:]*[0-9]+[.,!?;:]*$/.test(word)
 
 function isNumberLoop(words: readonly string[], lineCount: number) {
@@ -70,7 +73,7 @@ export function assessTranscriptQuality(heard: HeardText): TranscriptQuality {
   const words = wordsOf(heard.text)
   const measures = {
     repetitionRatio: (lineCount - uniqueLineCount) / lineCount,
-    wordsPerMinute: words.length / (Math.max(heard.sampleSeconds, 1) / 60),
+    wordsPerMinute: wordsPerMinute(heard.text, heard.sampleSeconds),
     lineCount,
     uniqueLineCount,
   }
