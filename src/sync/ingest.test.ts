@@ -54,7 +54,7 @@ function macWith(id = 'phone:a', said: Said[] = [CREATED]) {
         ...options,
       })
       before = merged
-      for (const op of ops) read.add(op.id)
+      for (const { id: opId } of ops) if (!result.unreadEdits.includes(opId)) read.add(opId)
       return result
     },
     publish(time: string) {
@@ -379,6 +379,15 @@ test.each<[string, (mac: Mac) => unknown, string | undefined]>([
     }
   },
 )
+
+test('words of the phone’s that never showed here, where the user had typed others, are kept when a restore takes them back', () => {
+  const mac = macWith()
+  type(mac, 'mine')
+  mac.pass([['09:00', 'transcript.set', wrote('a verse')]])
+  expect([mac.words(), mac.kept()]).toEqual(['mine', []])
+  mac.pass([['10:00', 'transcript.revert', {}, MAC]])
+  expect(mac.kept()).toEqual(['a verse'])
+})
 
 test('words typed here are kept when others take their place that don’t know them', () => {
   const mac = macWith('memo')

@@ -52,7 +52,7 @@ export interface IngestResult extends IngestCounts {
   withheldUntrustedTitles: string[]
   /** This Mac's recordings that another device deleted. */
   tombstonedMacRecords: string[]
-  /** The ids of edits whose words nobody has seen here but as an original text. */
+  /** The ids of edits elsewhere whose words have yet to show here, if not as an original text. */
   unreadEdits: string[]
 }
 
@@ -163,11 +163,12 @@ function keepUnread({ index, isRead, result }: Ingest, { merged, owes, logs, sel
   if (!unread.length) return
   const shown = getTranscript(index, sourceId)?.text
   const saved = listSavedTexts(index, sourceId)
-  for (const op of unread) {
+  for (const { op, givesWay } of unread) {
     const { text = '', segments = [] } = writtenValues(op).transcript ?? {}
     if (text === shown) continue
     result.unreadEdits.push(op.id)
-    if (!saved.some((copy) => copy.text === text)) saveText(index, sourceId, text, segmentsOf(text, segments))
+    if (givesWay && !saved.some((copy) => copy.text === text))
+      saveText(index, sourceId, text, segmentsOf(text, segments))
   }
 }
 

@@ -16,18 +16,19 @@ export const isUsersEdit = (op: SyncOp) =>
 const inOrder = (ops: Ops) => ops.toSorted((a, b) => compareStamps(stampOf(a), stampOf(b)))
 
 /**
- * Edits from other devices whose words this Mac's user has written over before they showed here. `owesEdit`: the latest will
- * give way, too, once this Mac's own are told.
+ * The edits of other devices that no pass has brought here for the user to see, and that no other device's user has written over
+ * since. `givesWay`: this Mac's user has, or will once it's told; `owesEdit` says so of the latest.
  */
 export function unreadEdits(
   ops: Ops,
   isRead: (id: string) => boolean,
   { selfDeviceId, owesEdit }: { selfDeviceId: string | null; owesEdit: boolean },
 ) {
-  return inOrder(ops.filter(isUsersEdit)).filter((op, at, edits) => {
+  return inOrder(ops.filter(isUsersEdit)).flatMap((op, at, edits) => {
     const next = edits[at + 1]
-    const givesWay = next ? next.deviceId === selfDeviceId : owesEdit
-    return givesWay && op.deviceId !== selfDeviceId && !isRead(op.id) && textOf(op).trim()
+    if (op.deviceId === selfDeviceId || isRead(op.id) || !textOf(op).trim()) return []
+    if (next && next.deviceId !== selfDeviceId) return []
+    return [{ op, givesWay: next !== undefined || owesEdit }]
   })
 }
 
