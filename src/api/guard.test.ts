@@ -24,3 +24,15 @@ test.each([
 ])('Host %j with Origin %j: %s', (host, origin, passes) => {
   expect(isSameOriginRequest({ headers: { host, origin } })).toBe(passes)
 })
+
+test.each([
+  ['cross-site', 'iframe', false],
+  ['cross-site', 'audio', false],
+  ['cross-site', undefined, false],
+  ['cross-site', 'document', true],
+  ['same-origin', 'audio', true],
+  ['none', 'document', true],
+])('From %s for %s: %s', (site, dest, passes) => {
+  const headers = { host: 'localhost', 'sec-fetch-site': site, 'sec-fetch-dest': dest }
+  expect(isSameOriginRequest({ headers })).toBe(passes)
+})

@@ -9,11 +9,19 @@ function hostnameOf(host: string) {
 }
 
 /**
+ * What a page embeds or plays, its browser asks for without naming it as Origin, and says only that it's from elsewhere. A
+ * link that the user follows is no page's business any more.
+ */
+const isEmbeddedElsewhere = (headers: IncomingMessage['headers']) =>
+  headers['sec-fetch-site'] === 'cross-site' && headers['sec-fetch-dest'] !== 'document'
+
+/**
  * Keeps other web pages out. A page open in the user's browser can send requests here too: its browser then names it as
  * Origin, and a name that was pointed at this machine to get round that stands in Host.
  */
-export function isSameOriginRequest({ headers: { host, origin } }: Pick<IncomingMessage, 'headers'>) {
+export function isSameOriginRequest({ headers }: Pick<IncomingMessage, 'headers'>) {
+  const { host, origin } = headers
   if (host === undefined || !LOOPBACK_HOSTS.includes(hostnameOf(host))) return false
-  if (origin === undefined) return true
+  if (origin === undefined) return !isEmbeddedElsewhere(headers)
   return URL.canParse(origin) && LOOPBACK_HOSTS.includes(new URL(origin).hostname.toLowerCase())
 }

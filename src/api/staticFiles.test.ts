@@ -24,17 +24,17 @@ async function servePage() {
     server.closeAllConnections()
     removeFolder(home)
   })
-  const { port } = server.address() as AddressInfo
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const ask = async (path: string, method = 'GET') => {
-    const reply = await fetch(`http://127.0.0.1:${port}${path}`, { method })
+    const reply = await fetch(`${origin}${path}`, { method })
     const header = (name: string) => reply.headers.get(name)
     return [reply.status, header('content-type'), header('cache-control'), await reply.text()]
   }
-  return { page, ask }
+  return { page, origin, ask }
 }
 
 test('the page has its files, and answers for every screen', async () => {
-  const { page, ask } = await servePage()
+  const { page, origin, ask } = await servePage()
   expect(await ask('/')).toEqual([404, 'text/plain; charset=utf-8', null, 'declined'])
 
   writeFileSync(join(page, 'index.html'), '<!doctype html>')
@@ -42,6 +42,9 @@ test('the page has its files, and answers for every screen', async () => {
   const screens = ['/', '/library/2026', '/assets', '/%00', `/${'a'.repeat(300)}`]
   const ways = ['/..%2fsecret.js', '/%2e%2e%2f%2e%2e%2fsecret.js', '/assets/..%2f..%2f..%2fsecret.js']
   for (const path of [...screens, ...ways]) expect(await ask(path), path).toEqual(whole)
+
+  const { headers } = await fetch(`${origin}/library`)
+  expect(headers.get('content-security-policy')).toBe("frame-ancestors 'none'")
 
   const script = [200, 'text/javascript; charset=utf-8', 'private, max-age=3600']
   expect(await ask('/assets/Main%20File.JS')).toEqual([...script, 'run()'])

@@ -47,8 +47,11 @@ export function tryServeStatic(response: ServerResponse, pathname: string, folde
   const file = isFile(path) ? path : join(folder, 'index.html')
   const content = readOrNull(file)
   if (!content) return false
+  const type = contentTypeFor(file)
   response.writeHead(200, {
-    'Content-Type': contentTypeFor(file),
+    'Content-Type': type,
+    // In another page's frame, that page could lay its own buttons over these.
+    ...(type.startsWith('text/html') && { 'Content-Security-Policy': "frame-ancestors 'none'" }),
     'Content-Length': content.length,
     // A new build names its other files anew, and is found through this one.
     'Cache-Control': basename(file) === 'index.html' ? 'no-store' : 'private, max-age=3600',
