@@ -62,16 +62,33 @@ export class Library {
     return this.#last
   }
 
-  /** The recording of exactly this id. The sources are asked only when the last listing didn't have it. */
+  /** Asks the sources only when the last listing lacks one of these, and then once, however many it lacks. */
+  async #listingWith(ids: readonly string[]) {
+    const last = this.#last
+    return last && ids.every((id) => last.byId.has(id)) ? last : this.list()
+  }
+
+  /** The recording of exactly this id. */
   async findWhole(id: string) {
-    return this.#last?.byId.get(id) ?? (await this.list()).byId.get(id) ?? null
+    return (await this.#listingWith([id])).byId.get(id) ?? null
   }
 
   /** The same, or the recording that a words-only track has become: somebody may still be writing on the track. */
   async findWritten(id: string) {
-    const whole = await this.findWhole(id)
-    if (whole || !isWordsOnlyId(id)) return whole
-    return this.#last?.records.find(({ rawMetadata }) => rawMetadata.madeOn === id) ?? null
+    return (await this.findAllWritten([id])).get(id) ?? null
+  }
+
+  /** The same for many: those there are, each under the id that was asked for. */
+  async findAllWritten(ids: readonly string[]) {
+    const found = new Map<string, VoiceMemoRecord>()
+    if (!ids.length) return found
+    const { byId, records } = await this.#listingWith(ids)
+    for (const id of ids) {
+      const isTaken = !byId.has(id) && isWordsOnlyId(id)
+      const record = isTaken ? records.find(({ rawMetadata }) => rawMetadata.madeOn === id) : byId.get(id)
+      if (record) found.set(id, record)
+    }
+    return found
   }
 
   /** The recording of this id, else the first whose id begins with it. For reading only: half an id must never change one. */

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
-import { expect, test } from 'vitest'
-import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
+import { expect, test, vi } from 'vitest'
+import { madeUpSource, openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { storeSungTake } from '../../../test/sungTake.ts'
 import { upsertAnalysis } from '../../database/analyses.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
@@ -372,6 +372,18 @@ test('labels and trims are stored as one, and only what others may know is told'
   expect(
     await put('labels', { items: [{ id: 'memo', trimStartSeconds: 0.02, trimEndSeconds: 59.99 }] }),
   ).toMatchObject({ body: { items: [{ trimStartSeconds: null, trimEndSeconds: null }] } })
+})
+
+test('the library is listed once for a change of many recordings that nobody knows', async () => {
+  const { source, description } = madeUpSource([recordingOf('take:1', { rawMetadata: { madeOn: 'note:1' } })])
+  const { send } = await startTestServer({ buildSource: () => ({ source, description }) })
+  await send('GET', '/api/recordings')
+  const list = vi.spyOn(source, 'listRecordings')
+  const gone = Array.from({ length: 30 }, (_, at) => [`memo-${at}`, `note:${at}`]).flat()
+  const items = gone.map((id) => ({ id, trimStartSeconds: null, trimEndSeconds: null }))
+  const { body } = await send('PUT', '/api/recordings/labels', { items })
+  expect(body).toMatchObject({ items: expect.arrayContaining([expect.objectContaining({ id: 'take:1' })]) })
+  expect(list).toHaveBeenCalledOnce()
 })
 
 test('tags of a page that knows nothing yet of what was heard leave that alone', async () => {

@@ -38,7 +38,7 @@ import { syncTitleToPhoneIfEnabled } from '../../voice-memos/titleSync.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny, readJsonFields } from '../bodies.ts'
-import { forWrittenRecording, idNowOf, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
+import { forWrittenRecording, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
 import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -186,15 +186,17 @@ const NO_ITEMS =
   'items must be a non-empty array of { id, category?, tags?, reviewed?, rating?, note?, trimStartSeconds?, trimEndSeconds? }'
 
 const saveLabels = answerFailures(500, async ({ server, request, response }) => {
-  const items: LabelItem[] = []
-  const durations = new Map<string, number | null>()
-  // One after another: the first may have the library listed, and all are found in that.
-  for (const item of labelItemsIn((await readJsonFields(request)).items)) {
-    const id = await idNowOf(server, item.id)
-    items.push({ ...item, id })
-    if (hasTrim(item)) durations.set(id, (await server.library.findWhole(id))?.durationSeconds ?? null)
-  }
-  if (!items.length) return sendError(response, 400, NO_ITEMS)
+  const asked = labelItemsIn((await readJsonFields(request)).items)
+  if (!asked.length) return sendError(response, 400, NO_ITEMS)
+  const recordings = await server.library.findAllWritten(
+    asked.filter((item) => isWordsOnlyId(item.id) || hasTrim(item)).map(({ id }) => id),
+  )
+  const items = asked.map(
+    (item): LabelItem => ({ ...item, id: recordings.get(item.id)?.sourceId ?? item.id }),
+  )
+  const durations = new Map(
+    Array.from(recordings.values(), ({ sourceId, durationSeconds }) => [sourceId, durationSeconds]),
+  )
   const ids = items.map(({ id }) => id)
 
   const saved = server.withIndex((index) =>
