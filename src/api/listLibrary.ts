@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { clearDeletedNamesBySourceIds, getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
@@ -85,14 +86,18 @@ export function listLibrary(
   }
 }
 
+/** So many are written before others get their turn: the window opens meanwhile, and its user may be typing. */
+const RECORDINGS_AT_ONCE = 50
+
 /**
  * Made recording by recording: a whole library in memory, then all of its text, then the bytes of that would take half
  * as long again.
  */
-export function libraryJson({ recordings, ...facts }: LibraryList) {
+export async function libraryJson({ recordings, ...facts }: LibraryList) {
   const parts = [Buffer.from(`${JSON.stringify(facts).slice(0, -1)},"recordings":[`)]
   for (const recording of recordings) {
     parts.push(Buffer.from(`${parts.length > 1 ? ',' : ''}${JSON.stringify(recording)}`))
+    if (parts.length % RECORDINGS_AT_ONCE === 0) await setImmediate()
   }
   return Buffer.concat([...parts, Buffer.from(']}')])
 }

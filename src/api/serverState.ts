@@ -35,8 +35,8 @@ export interface ServerState {
   readonly restorePauseTimeoutMs: number
   readonly editedWords: EditedWordPaths
   readonly library: Library
-  /** The list of the library as it was last sent, for the next window that asks while it's still the same. */
-  listed?: { tag: string; json: Buffer }
+  /** The list of the library as it was last made, or is being made, for whoever asks while it's still the same. */
+  listed?: { tag: string; json: Promise<Buffer> }
   /** When Notes was last asked how it is, for the undo of an import. */
   notesReadAt?: number
   readonly takes: TakeRecorder

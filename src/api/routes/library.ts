@@ -50,11 +50,16 @@ async function sendLibrary({ server, request, response, url }: ApiCall) {
     const json = server.withIndex((index) =>
       libraryJson({ source: kind, ...listLibrary(index, records, limit) }),
     )
-    if (tag === null) return sendJsonBytes(response, 200, json)
+    if (tag === null) return sendJsonBytes(response, 200, await json)
     server.listed = { tag, json }
   }
+  const json = await server.listed.json.catch((error) => {
+    // The next window that asks tries again.
+    delete server.listed
+    throw error
+  })
   response.setHeader('ETag', tag)
-  sendJsonBytes(response, 200, server.listed.json)
+  sendJsonBytes(response, 200, json)
 }
 
 async function sendRecording({ server, response }: ApiCall, record: VoiceMemoRecord) {
