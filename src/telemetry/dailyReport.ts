@@ -74,6 +74,18 @@ export function flushTelemetryIfNeeded(counted: CountedLibrary) {
   return flushing
 }
 
+/** The report counts the whole library, and a window that opens waits for the very same process to list it. */
+const FIRST_FLUSH_MS = 5000
+
 /** Answers how to stop. */
-export const startTelemetryScheduler = (counted: CountedLibrary) =>
-  repeat(() => void flushTelemetryIfNeeded(counted), FLUSH_INTERVAL_MS)
+export function startTelemetryScheduler(counted: CountedLibrary) {
+  let stop = () => {}
+  const start = () => {
+    stop = repeat(() => void flushTelemetryIfNeeded(counted), FLUSH_INTERVAL_MS)
+  }
+  const timer = setTimeout(start, FIRST_FLUSH_MS).unref()
+  return () => {
+    clearTimeout(timer)
+    stop()
+  }
+}

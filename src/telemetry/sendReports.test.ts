@@ -20,7 +20,7 @@ import { Library } from '../library/library.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import { dropHeldUsage, recordAnalyticsChoice } from './analyticsChoice.ts'
 import { incrementTelemetryCounter, markAnalyticsChoiceMade, readTelemetryState } from './counters.ts'
-import { flushTelemetryIfNeeded } from './dailyReport.ts'
+import { flushTelemetryIfNeeded, startTelemetryScheduler } from './dailyReport.ts'
 import { discardFunnelState, readFunnelState } from './funnelState.ts'
 import { startFunnelWatch } from './funnelWatch.ts'
 import { sendFunnelNow } from './sendFunnel.ts'
@@ -216,6 +216,22 @@ test('a change is told a quarter of a minute later, also one that comes while a 
     ['play.first'],
     ['play.first', 'share.first'],
   ])
+})
+
+test('the first report leaves the library to the window that opens, and follows soon', async () => {
+  const { origin } = await startMirror(Buffer.from('{}'))
+  vi.stubEnv('PELLUCRANE_API_BASE', origin)
+  const counted = privateLibrary()
+  const list = vi.spyOn(counted.library, 'list')
+  const bodies = watchReports()
+  markAnalyticsChoiceMade()
+  stopClock()
+
+  onTestFinished(startTelemetryScheduler(counted))
+  vi.advanceTimersByTime(3000)
+  expect(list).not.toHaveBeenCalled()
+  vi.advanceTimersByTime(7000)
+  await expect.poll(() => bodies.map(toldOf)).toEqual([[expect.any(String), 1, undefined]])
 })
 
 test('counts that were on their way when the app was quit are told once', async () => {
