@@ -137,6 +137,13 @@ test('a title that the user takes back leaves the old name, also to the takes, a
   expect(ops()).toEqual([['title.revert', 'memo', undefined], takeIsCalledAsBefore])
 })
 
+test('an undo takes back its own title, not one that was typed since', async () => {
+  const { put } = await startLibrary([recordingOf('memo', { title: 'Quay' })])
+  await put('memo/title', { title: 'Harbour' })
+  expect(await put('memo/title', { title: 'Pier', takesBack: 'Bay' })).toMatchObject({ status: 400 })
+  expect(await put('memo/title', { title: 'Pier', takesBack: 'Harbour' })).toMatchObject({ status: 200 })
+})
+
 test('a new title counts though it cannot be noted beside a take', async () => {
   const noted = { parentSourceId: 'memo', recordedAt: AT, inputName: null, sampleRate: 48_000, channels: 1 }
   writeTakeSidecar(WORKBENCH_TAKES_DIR, 'take:2', { ...noted, durationSeconds: 9 })

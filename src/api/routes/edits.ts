@@ -80,26 +80,31 @@ function changeTitle(
   })
 }
 
+/** An undo takes back the title that it knows. One that was typed since then stands. */
+function refuseIfOther(stored: TitleSuggestionRow | null, title: unknown) {
+  const isOther = stored?.suggestedTitle !== String(title).trim()
+  if (isUserTitle(stored) && isOther) throw new Error('This title was changed somewhere else meanwhile.')
+}
+
 const rename = forWrittenRecording(async (call, recording) => {
   const { sourceId, title: sourceTitle } = recording
-  const { title: given } = await readJsonFields(call.request)
+  const { title: given, takesBack } = await readJsonFields(call.request)
   const newTitle = typeof given === 'string' ? given.trim() : ''
   if (!newTitle) return sendError(call.response, 400, 'Body must include a non-empty title string')
   changeTitle(call, recording, (index) => {
-    const hadOwn = isUserTitle(getTitleSuggestion(index, sourceId))
-    if (!hadOwn) call.server.opsBeforeTitles.set(sourceId, lastOpNumber(index))
+    const stored = getTitleSuggestion(index, sourceId)
+    if (takesBack !== undefined) refuseIfOther(stored, takesBack)
+    if (!isUserTitle(stored)) call.server.opsBeforeTitles.set(sourceId, lastOpNumber(index))
     return updateUserTitle(index, sourceId, newTitle, sourceTitle)
   })
 })
 
-/** Takes back a title that the user typed, so that the recording is called as before. One that was typed since then stands. */
+/** Takes back a title that the user typed, so that the recording is called as before. */
 const withdrawTitle = forWrittenRecording(async (call, recording) => {
   const { sourceId } = recording
   const { title } = await readJsonFields(call.request)
   changeTitle(call, recording, (index) => {
-    const stored = getTitleSuggestion(index, sourceId)
-    const isOther = stored?.suggestedTitle !== String(title).trim()
-    if (isUserTitle(stored) && isOther) throw new Error('This title was changed somewhere else meanwhile.')
+    refuseIfOther(getTitleSuggestion(index, sourceId), title)
     const lastOp = call.server.opsBeforeTitles.get(sourceId)
     return withdrawUserTitle(index, sourceId, { cameWithName: cameWithName(recording), lastOp })
   })

@@ -131,7 +131,7 @@ export function requestFor(state: LibraryState, action: LibraryAction): EditRequ
     case 'RESTORE':
       return { send: () => saveRecordingStates(action.ids, 'active') }
     case 'RENAME':
-      return { send: () => saveRecordingTitle(action.id, action.title) }
+      return { send: () => saveRecordingTitle(action.id, action.title, action.takesBack) }
     case 'WITHDRAW_TITLE':
       return { send: () => withdrawRecordingTitle(action.id, action.title) }
     case 'CONFIRM_SONG_GROUP':

@@ -139,7 +139,8 @@ interface ActionFields {
 
   START_TITLE_EDIT: One
   END_TITLE_EDIT: Nothing
-  RENAME: One & { title: string }
+  /** An undo names the title that it takes back: one that was typed elsewhere since stands. */
+  RENAME: One & { title: string; takesBack?: string }
   /** Takes back a rename of what no user had named. */
   WITHDRAW_TITLE: One & { title: string; before: DisplayTitle }
   APPLY_TITLE_SUGGESTION: One & { title: string | null }

@@ -282,9 +282,20 @@ test('an undone rename leaves a title as it was: the user’s own, or none of th
   expect(record('A')).toMatchObject({ title: before?.title, suggestedTitle: null, titleUserEdited: false })
   await settle()
   expect(server.edits.slice(2)).toEqual([
-    ['recordings/A/title', { title: 'Harbour' }],
+    ['recordings/A/title', { title: 'Harbour', takesBack: 'Quay' }],
     ['recordings/A/title/reset', { title: 'Harbour' }],
   ])
+})
+
+test('an undo that the server refuses isn’t said to be done', async () => {
+  const { server, store } = await openLibrary()
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
+  await settle()
+  server.refuseNext('recordings/A/title/reset')
+  store.undo()
+  await settle()
+  const { lastUndone, unsaved } = store.value()
+  expect([lastUndone, unsaved]).toEqual([null, expect.stringMatching(/^Rename wasn’t undone: ./)])
 })
 
 test('an undo leaves the tags that others gave since', async () => {

@@ -205,25 +205,31 @@ export class LibraryStore {
   }
 
   /** Shows the change at once and sends it. Where that fails, what the server holds is shown instead. */
-  dispatch = (asked: LibraryAction, recordUndo = true) => {
+  dispatch = (action: LibraryAction) => this.#do(action)
+
+  /** `undone` is the label of what the action takes back. */
+  #do(asked: LibraryAction, undone?: string) {
     const before = this.#state
     const action = archiveActionFor(asked, this.askBeforeArchiving)
-    const undo = recordUndo ? undoEntryFor(before, action) : null
+    const undo = undone === undefined ? undoEntryFor(before, action) : null
     const request = requestFor(before, action)
     this.#show(libraryReducer(before, action), undo ? pushUndo(this.#undoStack, undo) : this.#undoStack)
     if (!request) return
     this.showUnsaved(null)
-    void this.#send(request, action)
+    void this.#send(request, action, undone)
   }
 
-  async #send({ send, aside }: EditRequest, action: LibraryAction) {
+  async #send({ send, aside }: EditRequest, action: LibraryAction, undone?: string) {
     const request = () => send((action) => this.#apply(action))
     try {
       await (aside ? request() : this.#edits.send(request))
     } catch (error) {
       // A typed title is in the words themselves, since the list is about to show the old one again.
       const what = action.type === 'RENAME' ? `The title “${action.title}”` : 'Your last change'
-      this.showUnsaved(`${what} wasn’t saved: ${errorMessage(error)}`)
+      const refused = undone === undefined ? `${what} wasn’t saved` : `${undone} wasn’t undone`
+      // It was said to be, as soon as it was asked for.
+      if (undone !== undefined) this.#show(this.#state, this.#undoStack, null)
+      this.showUnsaved(`${refused}: ${errorMessage(error)}`)
       this.reload()
     }
   }
@@ -246,7 +252,7 @@ export class LibraryStore {
     if (!entry) return null
     const { label, run } = entry
     this.#show(this.#state, rest)
-    for (const action of inverseNow(entry, this.#state.recordings)) this.dispatch(action, false)
+    for (const action of inverseNow(entry, this.#state.recordings)) this.#do(action, label)
     if (run) void this.#undoOnServer(label, run)
     else this.#showUndone(label)
     return label

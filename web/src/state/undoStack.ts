@@ -101,7 +101,9 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
       label: rename.label,
       // A name that nobody typed doesn't become the user's own: a machine may find a better one.
       inverse: [
-        titleUserEdited ? { type: 'RENAME', id, title: old } : { type: 'WITHDRAW_TITLE', id, title, before },
+        titleUserEdited
+          ? { type: 'RENAME', id, title: old, takesBack: title }
+          : { type: 'WITHDRAW_TITLE', id, title, before },
       ],
     }
   },

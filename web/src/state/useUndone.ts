@@ -10,8 +10,9 @@ export function useUndone() {
   const told = useRef(lastUndone)
   const [undone, setUndone] = useState<string | null>(null)
   useEffect(() => {
-    if (!lastUndone || lastUndone === told.current) return undefined
-    setUndone(`Undid ${lastUndone.label}`)
+    const isNews = lastUndone !== null && lastUndone !== told.current
+    setUndone(isNews ? `Undid ${lastUndone.label}` : null)
+    if (!isNews) return undefined
     const passing = setTimeout(() => {
       told.current = lastUndone
       setUndone(null)

@@ -30,9 +30,13 @@ interface SavedTitle {
   userEdited: boolean
 }
 
-export async function saveRecordingTitle(id: string, newTitle: string): Promise<SavedTitle> {
+export async function saveRecordingTitle(
+  id: string,
+  newTitle: string,
+  takesBack?: string,
+): Promise<SavedTitle> {
   const { title, suggestedTitle, userEdited } = await accept<SavedTitle>(
-    await request(recordingPath(id, 'title'), { method: 'PUT', body: { title: newTitle } }),
+    await request(recordingPath(id, 'title'), { method: 'PUT', body: { title: newTitle, takesBack } }),
     { failed: 'Save title failed', read: readDirectly, isWhole: (saved) => Boolean(saved.title) },
   )
   return { title, suggestedTitle: suggestedTitle ?? title, userEdited: Boolean(userEdited) }
