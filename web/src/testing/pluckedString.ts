@@ -32,3 +32,9 @@ export function pluckedString(hz: number, seconds: number) {
     return ringing + finger + thud
   })
 }
+
+/** What the tuner gets of it, 20 times a second. */
+export const windowsOf = (sound: Float32Array) =>
+  Array.from({ length: Math.floor((sound.length - 4096) / 2400) }, (_, at) =>
+    sound.subarray(at * 2400, at * 2400 + 4096),
+  )

@@ -26,7 +26,6 @@ test.each([44_100, 48_000, 96_000])(
 
 test.each([
   ['whose lowest tone is missing', [0, 0.2, 0.2, 0.1]],
-  ['that rings an octave higher, its own tone nearly gone', [0.01, 0.2, 0.02, 0, 0.01]],
   ['with little else than its own tone', [0.2, 0.02]],
 ])('a low E %s is a low E', (_, strengths) => {
   expect(detectPitch(tones(82.41, strengths), 48_000)?.frequency).toBeCloseTo(82.41, 1)

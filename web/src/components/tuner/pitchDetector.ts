@@ -4,25 +4,23 @@ export const PITCH_DEFAULTS = { minHz: 60, maxHz: 420, minClarity: 0.9, minRms: 
 /** The first peak that comes this near to the highest is the note; those after it are one and more octaves below. */
 const PEAK_SHARE = 0.9
 
-/**
- * Long after the pluck a low string sounds nearly all an octave higher. What is left of its own tone still has it repeat
- * better by this over its whole period than over half of it.
- */
-const OCTAVE_GAIN = 0.02
+const QUARTER_TONE = 2 ** (1 / 24)
 
 /** By how many samples the sound was moved, and how alike it then is to itself. Kept, since it's measured 20 times a second. */
 let likeness = new Float64Array()
 const alike = (lag: number) => likeness[lag] ?? 0
 
-/** From -1 to 1, where it repeats exactly, for every lag up to the last. */
-function measureLikeness(samples: Float32Array, last: number) {
-  if (likeness.length !== last + 1) likeness = new Float64Array(last + 1)
+/** From -1 to 1, where it repeats exactly, for every lag from the first to the last. */
+function measureLikeness(samples: Float32Array, last: number, first = 0) {
+  if (likeness.length <= last) likeness = new Float64Array(last + 1)
   const count = samples.length
   let energy = 0
   for (const sample of samples) energy += 2 * sample * sample
   for (let lag = 0; lag <= last; lag++) {
     let product = 0
-    for (let at = lag; at < count; at++) product += (samples[at - lag] ?? 0) * (samples[at] ?? 0)
+    if (lag >= first) {
+      for (let at = lag; at < count; at++) product += (samples[at - lag] ?? 0) * (samples[at] ?? 0)
+    }
     likeness[lag] = energy > 0 ? (2 * product) / energy : 0
     // Moved further, it overlaps itself by one sample less at either end.
     energy -= (samples[lag] ?? 0) ** 2 + (samples[count - 1 - lag] ?? 0) ** 2
@@ -45,20 +43,28 @@ function findPeriod(maxLag: number) {
   return peak
 }
 
-/** The period of a string that only seems to sound an octave higher. */
-function wholePeriod(period: number, maxLag: number) {
-  let peak = 2 * period
-  while (alike(peak + 1) > alike(peak)) peak++
-  while (alike(peak - 1) > alike(peak)) peak--
-  return peak <= maxLag && alike(peak) > alike(period) + OCTAVE_GAIN ? peak : period
-}
-
 /** The top of the curve through three points that lie one apart: how far from the middle one, and how high. */
 export function parabolicPeak(left: number, middle: number, right: number) {
   const curve = left - 2 * middle + right
   if (curve >= 0) return { offset: 0, height: middle }
   const offset = (left - right) / (2 * curve)
   return { offset, height: middle - ((left - right) * offset) / 4 }
+}
+
+/** The note that has its period at this lag, in hertz, and how clearly it sounds, up to 1. */
+function noteAt(lag: number, sampleRate: number) {
+  const { offset, height } = parabolicPeak(alike(lag - 1), alike(lag), alike(lag + 1))
+  return { frequency: sampleRate / (lag + offset), clarity: Math.min(1, height) }
+}
+
+/** The clearest note that is less than a quarter tone from this one, whatever else sounds. */
+export function noteNear(samples: Float32Array, sampleRate: number, hz: number) {
+  const period = sampleRate / hz
+  const [first, last] = [Math.floor(period / QUARTER_TONE), Math.ceil(period * QUARTER_TONE)]
+  measureLikeness(samples, last + 1, first - 1)
+  let lag = first
+  for (let next = first; next <= last; next++) if (alike(next) > alike(lag)) lag = next
+  return noteAt(lag, sampleRate)
 }
 
 /**
@@ -86,13 +92,11 @@ export function detectPitch(
   if (maxLag <= minLag) return null
 
   measureLikeness(samples, maxLag + 1)
-  const period = findPeriod(maxLag)
+  const lag = findPeriod(maxLag)
   // A note above the strings is none of them, also not the one an octave below it.
-  if (period === null || period < minLag) return null
-  const lag = wholePeriod(period, maxLag)
+  if (lag === null || lag < minLag) return null
   // Still rising here, it repeats only further on: the hum of the mains.
   if (alike(lag + 1) > alike(lag)) return null
-  const { offset, height } = parabolicPeak(alike(lag - 1), alike(lag), alike(lag + 1))
-  const clarity = Math.min(1, height)
-  return clarity < minClarity ? null : { frequency: sampleRate / (lag + offset), clarity }
+  const note = noteAt(lag, sampleRate)
+  return note.clarity < minClarity ? null : note
 }

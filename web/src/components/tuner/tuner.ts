@@ -1,7 +1,7 @@
 import { readStored, writeStored } from '../../lib/storage.ts'
 import { watched } from '../../lib/watched.ts'
 import { type MicrophoneNeed, onceMicrophoneThere, openMicrophone } from '../recording/microphone.ts'
-import { detectPitch } from './pitchDetector.ts'
+import { NoteKeeper } from './noteKeeper.ts'
 import { sameTunerReading, type TunerReading, TunerSmoother } from './tunerSmoother.ts'
 import { tuningById } from './tunings.ts'
 
@@ -61,9 +61,10 @@ export class Tuner {
     const analyser = new AnalyserNode(opened.context, { fftSize: TUNER_FFT_SIZE })
     opened.hear(analyser)
     const samples = new Float32Array(TUNER_FFT_SIZE)
+    const notes = new NoteKeeper()
     const timer = setInterval(() => {
       analyser.getFloatTimeDomainData(samples)
-      this.#read(detectPitch(samples, opened.context.sampleRate)?.frequency ?? null)
+      this.#read(notes.hear(samples, opened.context.sampleRate))
     }, TUNER_POLL_MS)
     signal.addEventListener('abort', () => clearInterval(timer))
     this.#set({ phase: 'listening' })

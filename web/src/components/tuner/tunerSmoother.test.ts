@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { mulberry32 } from '../../data/effects/reverbImpulse.ts'
-import { pluckedString } from '../../testing/pluckedString.ts'
-import { detectPitch } from './pitchDetector.ts'
+import { pluckedString, windowsOf } from '../../testing/pluckedString.ts'
+import { NoteKeeper } from './noteKeeper.ts'
 import { type TunerReading, TunerSmoother } from './tunerSmoother.ts'
 import { TUNINGS, tuningById } from './tunings.ts'
 
@@ -28,11 +28,8 @@ const LISTENINGS = {
 test.each(Object.entries(LISTENINGS))('each string that is plucked is named, %s', (_, listen) => {
   const heard = new Map<number, (number | null)[]>()
   const hear = (hz: number) => {
-    const sound = listen(pluckedString(hz, 1.5))
-    return Array.from({ length: 28 }, (_, frame) => {
-      const window = sound.subarray(frame * 2400, frame * 2400 + 4096)
-      return detectPitch(window, 48_000)?.frequency ?? null
-    })
+    const notes = new NoteKeeper()
+    return windowsOf(listen(pluckedString(hz, 1.5))).map((window) => notes.hear(window, 48_000))
   }
   for (const tuning of TUNINGS) {
     const named = tuning.strings.map(({ frequency }) => {
