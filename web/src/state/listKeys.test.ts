@@ -127,6 +127,11 @@ test.each<[string, Press, unknown]>([
     { key: 'Enter', held: { target: element('BUTTON', 'button') } },
     'left',
   ],
+  [
+    'Return in an open menu that has nothing marked yet',
+    { key: 'Enter', held: { target: element('DIV', '[role="menu"]') } },
+    'left',
+  ],
   ['Return without a list', { key: 'Enter', state: { activeRecordingId: 'C' }, list: null }, 'left'],
   ['Return while a question waits', { key: 'Enter', state: { confirmation: question } }, 'left'],
 

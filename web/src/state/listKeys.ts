@@ -129,8 +129,8 @@ export function libraryKeyDown(
   spaceDoes: Deed = null,
 ) {
   const { state, dispatch, undo } = library
-  // What has the focus comes first: an open menu moves by the arrows, a row is chosen by Command-Return.
-  if (event.defaultPrevented) return
+  // What has the focus comes first: a row is chosen by Command-Return, and an open menu has all keys, used or not.
+  if (event.defaultPrevented || elementOf(event.target)?.closest('[role="menu"]')) return
   const isEscape = event.key === 'Escape'
   // While a question is on screen, every other key is for its buttons.
   if (!isEscape && (state.confirmation || isTypingTarget(event.target))) return
