@@ -1,6 +1,7 @@
+import { createHash } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import type { ServerResponse } from 'node:http'
-import { basename, extname, join, normalize } from 'node:path'
+import { basename, extname, join, normalize, resolve } from 'node:path'
 import { repoRoot } from '../filesystem/repoRoot.ts'
 
 const MIME_TYPES = new Map([
@@ -40,14 +41,23 @@ function readOrNull(path: string) {
   }
 }
 
+/** Windows share one storage, wherever the library lies: what they keep there for one of their own goes by its name. */
+function nameLibrary(page: Buffer) {
+  const { PELLUCRANE_HOME: home } = process.env
+  if (!home) return page
+  const name = createHash('sha256').update(resolve(home)).digest('hex').slice(0, 16)
+  return Buffer.from(page.toString('utf8').replace('<html', `<html data-library="${name}"`))
+}
+
 /** Answers with a file of the page, or with the page itself where the path names one of its screens. */
 export function tryServeStatic(response: ServerResponse, pathname: string, folder = WEB_DIST_DIR) {
   // From the root there is no way up, so no `..` leads out of the folder.
   const path = join(folder, normalize(`/${decodeURIComponent(pathname)}`))
   const file = isFile(path) ? path : join(folder, 'index.html')
-  const content = readOrNull(file)
-  if (!content) return false
+  const found = readOrNull(file)
+  if (!found) return false
   const type = contentTypeFor(file)
+  const content = type.startsWith('text/html') ? nameLibrary(found) : found
   response.writeHead(200, {
     'Content-Type': type,
     // In another page's frame, that page could lay its own buttons over these.

@@ -168,3 +168,27 @@ test('words that were refused are told of until a refresh or the next window has
   await expect.poll(textLeft).toBe('Left behind')
   await expect.poll(() => note(next).count()).toBe(0)
 })
+
+test('words that were refused wait for their library, though the next window shows another one', async () => {
+  const { page, openIndex, killServer, startServer } = await openApp()
+  const index = openIndex()
+  index.exec(`CREATE TRIGGER no_room BEFORE INSERT ON transcripts
+              BEGIN SELECT RAISE(ABORT, 'database or disk is full'); END`)
+  const id = await openRow(page, 'New Recording 5000')
+  await words(page).click()
+  await page.keyboard.type('Left behind')
+  await openRow(page, 'New Recording 4999')
+  await page.getByText('The words you typed aren’t saved yet.').waitFor()
+  index.exec('DROP TRIGGER no_room')
+
+  await killServer()
+  const other = await openApp()
+  const elsewhere = await nextWindow(page)
+  await openRow(elsewhere, 'New Recording 5000')
+  await elsewhere.getByText('No words yet').waitFor()
+  await openRow(elsewhere, 'New Recording 4999')
+  await other.killServer()
+  await startServer()
+  await nextWindow(elsewhere)
+  await expect.poll(() => getTranscript(index, id)?.text).toBe('Left behind')
+})

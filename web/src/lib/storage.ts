@@ -20,6 +20,12 @@ export function writeStored(key: string, value: string | null) {
   }
 }
 
+/** How the keys begin of what belongs to the library that this window shows: the next one may show another. */
+export function inLibrary(beginning: string) {
+  const { library } = globalThis.document?.documentElement.dataset ?? {}
+  return library ? `${library}.${beginning}` : beginning
+}
+
 /** The keys that begin so. */
 export function storedKeys(beginning: string) {
   try {

@@ -2,12 +2,12 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import { WORDS_ONLY_PREFIX } from '#shared/sourceIds.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
 import { NewerWordsError } from '../../data/api/edits.ts'
-import { holdStored, readStored, storedKeys, writeStored } from '../../lib/storage.ts'
+import { holdStored, inLibrary, readStored, storedKeys, writeStored } from '../../lib/storage.ts'
 
 const WORDS_SAVE_DELAY_MS = 1500
 
 /** What no server has yet, for a window that ends before it does. Each draft has a place of its own. */
-const PLACES = 'kpl.newTrackDraft.'
+const PLACES = inLibrary('kpl.newTrackDraft.')
 
 /** Those of this window, and what windows that are gone left to it. The others are still being typed. */
 const ownPlaces = new Set<string>()

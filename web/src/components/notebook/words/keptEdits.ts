@@ -1,4 +1,4 @@
-import { readStored, storedKeys, writeStored } from '../../../lib/storage.ts'
+import { inLibrary, readStored, storedKeys, writeStored } from '../../../lib/storage.ts'
 import type { EditedWords } from './editedWords.ts'
 
 /** An edit that no server has yet, for a window that ends before it does. */
@@ -10,7 +10,7 @@ export interface KeptEdit extends EditedWords {
   insists?: boolean
 }
 
-const PLACES = 'kpl.unsavedWords.'
+const PLACES = inLibrary('kpl.unsavedWords.')
 const placesFor = (recordingId: string) => `${PLACES}${encodeURIComponent(recordingId)}/`
 
 /** Windows share their storage, so each edit has a place of its own. */
