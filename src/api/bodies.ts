@@ -14,8 +14,25 @@ export class BodyTooLargeError extends Error {
   }
 }
 
+const bodiesAhead = new WeakMap<IncomingMessage, Promise<Buffer>>()
+
+/** Reads a body for whoever asks for it later. */
+export function readAhead(request: IncomingMessage) {
+  const body = readBinaryBody(request)
+  // What goes wrong is told to them.
+  body.catch(() => {})
+  bodiesAhead.set(request, body)
+}
+
 /** Rejects as soon as there are more bytes than allowed. What still arrives then is dropped, so that the answer can go out. */
 export function readBinaryBody(request: IncomingMessage, maxBytes = SHARE_BODY_MAX_BYTES) {
+  const ahead = bodiesAhead.get(request)
+  if (ahead) {
+    return ahead.then((body) => {
+      if (body.length > maxBytes) throw new BodyTooLargeError(maxBytes)
+      return body
+    })
+  }
   return new Promise<Buffer>((resolve, reject) => {
     let chunks: Buffer[] = []
     let size = 0

@@ -59,6 +59,10 @@ async function answerRequest(
   const { pathname } = url
   const isReading = method === 'GET' || method === 'HEAD'
   const found = findRoute(routes, isReading ? 'GET' : method, pathname)
+  const isChange = isReading ? found?.route.changesProfile : found && !found.route.leavesProfile
+  const canWait = isChange && !found?.route.isOfOpenTake && !found?.route.isUrgent
+  // Before all else, as if the request had come only afterwards: a restore may have begun meanwhile.
+  if (canWait && !server.replacedBy && server.startup.kind === 'ok') await server.indexQueue.wait(request)
   if (server.replacedBy && WRITING_METHODS.includes(method) && !found?.route.isOfOpenTake) {
     return sendError(response, 409, REFUSALS[server.replacedBy], 'busy')
   }
@@ -79,7 +83,6 @@ async function answerRequest(
   if (found) {
     const { route, params } = found
     const call = { server, request, response, url, params }
-    const isChange = isReading ? route.changesProfile : !route.leavesProfile
     return isChange ? answerChange(route, call) : route.handle(call)
   }
   if (isReading && !pathname.startsWith('/api') && tryServeStatic(response, pathname)) return

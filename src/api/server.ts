@@ -24,6 +24,7 @@ import { startFunnelWatch } from '../telemetry/funnelWatch.ts'
 import { followChanges } from './changesUnderWay.ts'
 import { requestHandler } from './dispatch.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
+import { IndexQueue } from './indexQueue.ts'
 import type { Route } from './route.ts'
 import { ROUTES } from './routeTable.ts'
 import { recoverTakes } from './savedTakes.ts'
@@ -72,6 +73,7 @@ function newServerState({
     startOvers: 0,
     replacedBy: null,
     changesInHand: new Map(),
+    indexQueue: new IndexQueue(),
     wordsEdits: new Map(),
     opsBeforeTitles: new Map(),
     restorePauseTimeoutMs,
@@ -141,7 +143,10 @@ export async function startApiServer(
     get startup() {
       return state.startup
     },
-    changesSettled,
+    changesSettled: (timeoutMs) => {
+      state.indexQueue.close()
+      return changesSettled(timeoutMs)
+    },
     reportUsage: () => flushTelemetryIfNeeded(state),
     close: () =>
       new Promise((resolve) => {

@@ -4,6 +4,7 @@ import type { Library } from '../library/library.ts'
 import type { StartupVerdict } from '../shared/startup.ts'
 import type { TakeRecorder } from '../takes/recorder.ts'
 import type { ApiHostHooks } from './hostHooks.ts'
+import type { IndexQueue } from './indexQueue.ts'
 import type { Route } from './route.ts'
 import type { WordsEdit } from './undoWords.ts'
 
@@ -27,6 +28,8 @@ export interface ServerState {
   replacedBy: 'restore' | 'start over' | null
   /** The changes that are being worked on because somebody asked for them. */
   readonly changesInHand: Map<IncomingMessage, Route>
+  /** Where the others wait until they may be worked on. */
+  readonly indexQueue: IndexQueue
   /** What users did to the words of recordings lately, by the id that their window gave each edit. */
   readonly wordsEdits: Map<string, WordsEdit>
   /** For each recording that had no title of the user's, the latest op from before it got one. */

@@ -52,6 +52,7 @@ const analyze = answerFailures(400, async ({ server, request, response }) => {
 const commandRoute = (command: 'pause' | 'resume' | 'cancel'): Route => ({
   method: 'POST',
   path: `/api/analyze/${command}`,
+  isUrgent: true,
   handle: ({ response }) => {
     const done = commandAnalyzeRun(command)
     const run = analyzeRunSnapshot()

@@ -67,7 +67,7 @@ export const appRoutes: Route[] = [
     handle: answerFailures(500, checkForUpdate),
   },
   { method: 'POST', path: '/api/app/update/install', handle: answerFailures(500, installUpdate) },
-  { method: 'POST', path: '/api/app/quit', handle: quit },
+  { method: 'POST', path: '/api/app/quit', isUrgent: true, handle: quit },
   {
     method: 'POST',
     path: '/api/dialog/folder',

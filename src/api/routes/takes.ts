@@ -175,8 +175,13 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
 }
 
 export const takeRoutes: Route[] = [
-  { method: 'POST', path: '/api/recordings/:id/takes', handle: answerFailures(400, beginTake) },
-  { method: 'POST', path: '/api/new-recording', handle: beginNewRecording },
+  {
+    method: 'POST',
+    path: '/api/recordings/:id/takes',
+    isUrgent: true,
+    handle: answerFailures(400, beginTake),
+  },
+  { method: 'POST', path: '/api/new-recording', isUrgent: true, handle: beginNewRecording },
   { method: 'POST', path: '/api/new-note', handle: answerFailures(500, addWordsOnlyTrack) },
   {
     method: 'POST',
