@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { sayOnWindow, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
+import { SETTINGS_EVENT, sayOnWindow, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
 
@@ -107,6 +107,16 @@ test('in a small window beside help the open track stays in place while recordin
   await userEvent.click(page.getByRole('button', { name: 'Keep this recording' }))
   await expect.poll(shownIds).toEqual(['B'])
   expect(left()).toBe(before)
+})
+
+test('whoever comes back from Settings reads on where they were', async () => {
+  const segments = Array.from({ length: 100 }, (_, t) => ({ t, text: 'Low tide' }))
+  await openWindow({}, [wireRecording({ transcript: wireWords('', { segments }) })])
+  const panel = () => page.getByRole('main', { name: 'Track' }).element()
+  panel().scrollTo({ top: 900 })
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByRole('button', { name: 'Back to Pellucrane' }).first())
+  await expect.poll(() => panel().scrollTop).toBe(900)
 })
 
 test('the title of a recording without words stands in the middle of its row', async () => {

@@ -24,11 +24,20 @@ interface TrackPanelProps extends Omit<OpenTrackProps, 'memo'> {
   onQuiet: () => void
 }
 
+/** How far down the last track was read. It outlives the screen: whoever comes back from Settings reads on. */
+let lastPlace = { trackId: '', top: 0 }
+
 export const TrackPanel = memoised(function TrackPanel({ memo, quiet, onQuiet, ...track }: TrackPanelProps) {
   const panel = useRef<HTMLElement>(null)
-  const trackId = memo && trackKey(memo.recording)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another track begins at its top
-  useLayoutEffect(() => void panel.current?.scrollTo({ top: 0 }), [trackId])
+  const trackId = memo ? trackKey(memo.recording) : ''
+  useLayoutEffect(() => {
+    const track = panel.current
+    // Another track begins at its top.
+    track?.scrollTo({ top: lastPlace.trackId === trackId ? lastPlace.top : 0 })
+    return () => {
+      lastPlace = { trackId, top: track?.scrollTop ?? 0 }
+    }
+  }, [trackId])
 
   return (
     <main ref={panel} aria-label="Track" data-help="notebook-track" className="track-panel">
