@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import type { ReadableIndex } from '../database/access.ts'
 import { type HeardKind, listHeardKinds } from '../database/heardKinds.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import type { BatchRunProgress } from '../processing/batchProgress.ts'
 import { emptyCounts, tallyTakes } from '../processing/firstUseCounts.ts'
 import { RunControl } from '../runtime/runControl.ts'
@@ -12,7 +13,6 @@ import type {
   AnalyzeRunSummary,
   FirstUseCounts,
 } from '../shared/analyzeRun.ts'
-import { errorMessage } from '../shared/errorMessage.ts'
 import { progressAfter, STARTING } from './analyzeRunProgress.ts'
 
 /** The window asks every second, and shows only the last takes. */
@@ -112,7 +112,7 @@ class AnalyzeRunHandle {
   /** It stays told how far the run came. */
   finishFailed(error: unknown) {
     this.#end('failed')
-    this.#error = errorMessage(error)
+    this.#error = shownMessage(error)
   }
 
   /** Asks only for takes that were finished since the last time: a long run has thousands. */

@@ -1,5 +1,4 @@
-import { isDiskFull } from '../filesystem/isDiskFull.ts'
-import { errorMessage } from '../shared/errorMessage.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { BodyTooLargeError } from './bodies.ts'
 import { sendError } from './replies.ts'
 import type { Route } from './route.ts'
@@ -15,7 +14,6 @@ export const answerFailures =
       if (call.response.headersSent || error instanceof BodyTooLargeError) throw error
       // A library that this version mustn't touch is never the request's fault.
       const isShut = call.server.startup.kind === 'newer-profile'
-      const message = isDiskFull(error) ? 'The disk is full.' : errorMessage(error)
-      sendError(call.response, isShut ? 500 : status, message)
+      sendError(call.response, isShut ? 500 : status, shownMessage(error))
     }
   }

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http'
 import { APP_DISPLAY_NAME } from '../app/product.ts'
 import { type ProRouteContext, proFeatures } from '../app/proFeatures.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { matchPath } from '../shared/matchPath.ts'
 import { BodyTooLargeError, readJsonBody } from './bodies.ts'
 import { isSameOriginRequest } from './guard.ts'
@@ -121,7 +122,8 @@ export function requestHandler(server: ServerState, routes: readonly Route[]) {
         message,
         ...(error instanceof Error && { stack: error.stack }),
       })
-      if (!response.headersSent) sendText(response, 500, message)
+      if (!response.headersSent)
+        sendText(response, 500, error instanceof Error ? shownMessage(error) : message)
       // Half an answer must not pass for a whole one.
       else if (!response.writableEnded) response.destroy()
     }

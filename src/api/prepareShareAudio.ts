@@ -3,6 +3,7 @@ import { join, parse } from 'node:path'
 import { cutRange, partFilename } from '../audio/cut.ts'
 import { encodeToAacM4a } from '../audio/encodeAac.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import type { Library } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { NO_AUDIO, RECORDING_NOT_FOUND } from './forRecording.ts'
@@ -60,7 +61,7 @@ async function cutPart(
     const { path, streamCopied } = await cutRange({ audioPath, outputPath: join(folder, filename), ...part })
     return { ok: true, path, filename, ranged: !isTrim, compressed: !streamCopied }
   } catch (error) {
-    return refuse(500, errorMessage(error))
+    return refuse(500, shownMessage(error))
   }
 }
 

@@ -122,16 +122,24 @@ test('an answer that breaks off is seen to, and the server goes on', async () =>
   expect((await ask('/api/edition')).status).toBe(200)
 })
 
-test('a full disk is told in words, since the window shows them', async () => {
-  const full = () => {
-    throw Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
-  }
-  const { ask } = await startTestServer({
-    recordings: [],
-    routes: [trial('full', answerFailures(500, full))],
-  })
-  expect(await (await ask('/api/trial/full')).json()).toEqual({ error: 'The disk is full.' })
-})
+test.each([
+  ['ENOSPC: no space left on device, write', 'ENOSPC', 'The disk is full.'],
+  ['database or disk is full', 'SQLITE_FULL', 'The disk is full.'],
+  ['attempt to write a readonly database', 'SQLITE_READONLY', 'The disk can’t be written to.'],
+  ['disk I/O error', 'SQLITE_IOERR_READ', 'disk I/O error'],
+])(
+  '“%s” is told in plain words where they are known, since the window shows them',
+  async (message, code, told) => {
+    const full = () => {
+      throw Object.assign(new Error(message), { code })
+    }
+    const { ask } = await startTestServer({
+      recordings: [],
+      routes: [trial('full', answerFailures(500, full))],
+    })
+    expect(await (await ask('/api/trial/full')).json()).toEqual({ error: told })
+  },
+)
 
 test('a port that is taken is refused', async () => {
   const { port } = await startTestServer({ recordings: [] })

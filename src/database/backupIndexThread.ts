@@ -17,7 +17,12 @@ async function backupIndex({ dbPath, copy }: { dbPath: string; copy: string }) {
     source.close()
   }
   // Else whoever reads the copy would put a log beside it.
-  foldLogIn(copy)
+  try {
+    foldLogIn(copy)
+  } catch (error) {
+    // SQLite doesn't say on which of the two disks it was.
+    throw Object.assign(error as Error, { path: copy })
+  }
 }
 
 try {

@@ -1,22 +1,10 @@
-import { statfsSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { APP_DISPLAY_NAME } from '../app/product.ts'
-
-/** With less, SQLite can't make the files that it needs to open an index, be it only to read. */
-const ROOM_TO_OPEN_BYTES = 1 << 20
+import { ROOM_TO_OPEN_BYTES, roomIn } from '../filesystem/diskRoom.ts'
 
 /** Nothing is wrong with the index itself: it opens as soon as the reason has passed. */
 export class OutOfReachError extends Error {
   override name = 'OutOfReachError'
-}
-
-function roomBeside(path: string) {
-  try {
-    const { bavail, bsize } = statfsSync(dirname(path))
-    return bavail * bsize
-  } catch {
-    return Number.POSITIVE_INFINITY
-  }
 }
 
 /** On a full disk SQLite mostly speaks of a disk that can't be read or written. */
@@ -28,7 +16,7 @@ const isShutOut = (code: string) =>
   /^(?:EACCES|EPERM|EROFS|ENOENT|SQLITE_CANTOPEN|SQLITE_READONLY)/.test(code)
 
 /** In words that can be shown; null for a fault of the index. */
-export function whyOutOfReach(error: unknown, path: string, roomBytes = roomBeside(path)) {
+export function whyOutOfReach(error: unknown, path: string, roomBytes = roomIn(dirname(path))) {
   const code = error instanceof Error && 'code' in error ? String(error.code) : ''
   if (isFullDisk(code, roomBytes)) {
     return 'The disk is full. Your library is safe, and opens once there’s some room.'

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { logger } from '../diagnostics/logger.ts'
-import { isDiskFull } from '../filesystem/isDiskFull.ts'
 import { WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { DEFAULT_SNAPSHOTS_DIR, saveSnapshot, snapshotsRoot } from './snapshots.ts'
 import { isIndexUnreadable } from './startOver.ts'
@@ -10,8 +10,9 @@ export class NoWayBackError extends Error {
   override name = 'NoWayBackError'
 
   constructor(reason: unknown) {
-    const why = isDiskFull(reason) ? 'The disk is full.' : errorMessage(reason)
-    super(`Nothing was changed, since a copy of your library couldn’t be saved first: ${why}`)
+    super(
+      `Nothing was changed, since a copy of your library couldn’t be saved first: ${shownMessage(reason)}`,
+    )
   }
 }
 

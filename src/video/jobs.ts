@@ -1,8 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { basename, join } from 'node:path'
-import { isDiskFull } from '../filesystem/isDiskFull.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { discardFolder } from '../filesystem/tempFolder.ts'
-import { errorMessage } from '../shared/errorMessage.ts'
 import type { VideoJob } from '../shared/videoJob.ts'
 import { moveToDownloads } from './downloads.ts'
 import { writeTrackM4a } from './trackM4a.ts'
@@ -24,8 +23,7 @@ export interface SaveRequest {
 
 function failureOf(error: unknown, failure: string): VideoJob {
   if (error instanceof VideoTooLongError) return { state: 'failed', error: error.message, code: error.code }
-  const reason = isDiskFull(error) ? 'The disk is full.' : errorMessage(error)
-  return { state: 'failed', error: `${failure} (${reason})` }
+  return { state: 'failed', error: `${failure} (${shownMessage(error)})` }
 }
 
 /** Makes a file in the work folder and saves it under its title, while the caller goes on with the job's id. */

@@ -1,4 +1,5 @@
 import type { ReadableIndex } from '../../database/access.ts'
+import { shownMessage } from '../../filesystem/shownMessage.ts'
 import { selectPending } from '../../processing/batchPlan.ts'
 import { listFinishedIds } from '../../processing/finishedTakes.ts'
 import { librarySlices, rateFromRun } from '../../processing/librarySlices.ts'
@@ -11,7 +12,6 @@ import type {
   LibrarySlicesResponse,
   LibrarySummary,
 } from '../../shared/analyzeRun.ts'
-import { errorMessage } from '../../shared/errorMessage.ts'
 import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
 import {
   AnalyzeRunConflictError,
@@ -44,7 +44,7 @@ const analyze = answerFailures(400, async ({ server, request, response }) => {
   try {
     sendJson(response, 200, await startAnalyzeRun(server, asked))
   } catch (error) {
-    if (!(error instanceof AnalyzeRunConflictError)) return sendError(response, 500, errorMessage(error))
+    if (!(error instanceof AnalyzeRunConflictError)) return sendError(response, 500, shownMessage(error))
     sendJson(response, 409, { error: error.message, run: analyzeRunSnapshot() })
   }
 })

@@ -1,4 +1,4 @@
-import { errorMessage } from '../../shared/errorMessage.ts'
+import { shownMessage } from '../../filesystem/shownMessage.ts'
 import { buildContainerStatus, readSyncProgress } from '../../sync/containerStatus.ts'
 import { requestContainerSync } from '../../sync/syncCoordinator.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -12,7 +12,7 @@ async function syncNow(call: ApiCall) {
   try {
     await requestContainerSync('manual')
   } catch (error) {
-    const failed = { error: errorMessage(error), status: buildContainerStatus(call.server.withIndex) }
+    const failed = { error: shownMessage(error), status: buildContainerStatus(call.server.withIndex) }
     return sendJson(call.response, 500, failed)
   }
   call.server.library.refresh()

@@ -178,15 +178,16 @@ test('what cannot be recorded is refused, with what the window has to know', asy
 
   const { id } = (await post('recordings/rec:1/takes', MONO)).body
   const append = vi.spyOn(TakeRecorder.prototype, 'append')
+  const diskFull = Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' })
   const failures = [
-    [Object.assign(new Error('ENOSPC: no space left on device, write'), { code: 'ENOSPC' }), 'disk_full'],
-    [new TakeFullError(), 'take_full'],
+    [diskFull, 'The disk is full.', 'disk_full'],
+    [new TakeFullError(), new TakeFullError().message, 'take_full'],
   ] as const
-  for (const [failure, code] of failures) {
+  for (const [failure, error, code] of failures) {
     append.mockImplementationOnce(() => {
       throw failure
     })
-    expect(await sing(id, 0)).toEqual([400, { error: failure.message, code }])
+    expect(await sing(id, 0)).toEqual([400, { error, code }])
   }
 
   for (const take of ['2', '3', '4', '5', '6', '7']) {

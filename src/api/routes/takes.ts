@@ -9,6 +9,7 @@ import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { isDiskFull } from '../../filesystem/isDiskFull.ts'
+import { shownMessage } from '../../filesystem/shownMessage.ts'
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { numberFrom } from '../../shared/sentNumber.ts'
@@ -40,7 +41,7 @@ function refusalOf(error: unknown): TakeRefusal | undefined {
 }
 
 const refuse = ({ response }: ApiCall, status: number, error: unknown) =>
-  sendError(response, status, errorMessage(error), refusalOf(error))
+  sendError(response, status, shownMessage(error), refusalOf(error))
 
 /** A take that is still open has lost its window, as when that was loaded anew. */
 async function finishStaleTake(server: ServerState) {
