@@ -8,7 +8,7 @@ import { repoRoot } from '../src/filesystem/repoRoot.ts'
 import { sha256File as sha256Of } from '../src/filesystem/sha256File.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
 import { runChild } from '../src/runtime/runChild.ts'
-import { MODEL_FILES } from '../src/shared/buildSettings.ts'
+import { ADDRESSES, MODEL_FILES } from '../src/shared/buildSettings.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { isRecord } from '../src/shared/isRecord.ts'
 
@@ -136,12 +136,16 @@ async function requireNotarized(app: string) {
   if (ticket.code !== 0) throw new Error('The notarization ticket is not stapled; not uploading')
 }
 
-/** Without its digest nobody's Mac could fetch the model, nor end setup. */
-export function requireTitleModel() {
-  if (MODEL_FILES.titleModelSha256) return
-  throw new Error(
-    'No build is for others yet: src/shared/buildSettings.ts has no digest for the title model, without which no new Mac gets through setup',
-  )
+/** Others could neither end setup without the title model, nor read the terms, share or get help at a placeholder. */
+export function requireWholeSettings() {
+  const refuse = (why: string) => {
+    throw new Error(`No build is for others yet: src/shared/buildSettings.ts has ${why}`)
+  }
+  if (!MODEL_FILES.titleModelSha256) {
+    refuse('no digest for the title model, without which no new Mac gets through setup')
+  }
+  const placeholders = Object.values(ADDRESSES).filter((address) => /\.example(?:[:/]|$)/.test(address))
+  if (placeholders.length) refuse(`only placeholders for ${placeholders.join(', ')}`)
 }
 
 function storeEnv(root: string): NodeJS.ProcessEnv {
@@ -173,7 +177,7 @@ function readPackage(root: string) {
 export async function main(args: readonly string[] = process.argv.slice(2), root = ROOT) {
   const app = optionIn(args, '--app') ?? 'music'
   if (app !== 'music' && app !== 'pro') throw new Error(`--app must be music or pro, not "${app}"`)
-  requireTitleModel()
+  requireWholeSettings()
   const { version, minimumSystemVersion } = readPackage(root)
   const targets = publishTargets(app, version)
   const revision = optionIn(args, '--commit')

@@ -7,7 +7,7 @@ import { CRASH_REPORT_ADDRESS_FILE } from '../../src/diagnostics/crashReports.ts
 import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
 import { withTempFolder } from '../../src/filesystem/tempFolder.ts'
 import { errorMessage } from '../../src/shared/errorMessage.ts'
-import { requireTitleModel } from '../publish-build.ts'
+import { requireWholeSettings } from '../publish-build.ts'
 import { packHelperTools } from './helperTools.ts'
 import { type CommonOptions, packagingOptions } from './options.ts'
 
@@ -34,7 +34,7 @@ function describeBuild(additions: string) {
 }
 
 try {
-  if (isRelease) requireTitleModel()
+  if (isRelease) requireWholeSettings()
   await withTempFolder('pellucrane-package-', async (additions) => {
     await packHelperTools(root, join(additions, 'resources', 'bin'))
     describeBuild(additions)

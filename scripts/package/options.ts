@@ -1,5 +1,5 @@
 import { brandNameFor, type ProductRecord } from '../../src/app/product.ts'
-import { WEB_SITE } from '../../src/shared/buildSettings.ts'
+import { ADDRESSES } from '../../src/shared/buildSettings.ts'
 import { publishTargets } from '../publish-build.ts'
 
 /** What both products have in common, as `package.json` tells the packager. */
@@ -22,7 +22,7 @@ export function packagingOptions(
     // Names the folder in which the downloaded updates wait: one for each product.
     extraMetadata: { name: downloadStem.toLowerCase() },
     directories: { output: releaseDir },
-    publish: isRelease ? { provider: 'generic', url: `${WEB_SITE}/${product.updatePath}` } : null,
+    publish: isRelease ? { provider: 'generic', url: `${ADDRESSES.webSite}/${product.updatePath}` } : null,
     files: [
       ...common.files,
       ...(isPro ? [] : ['!dist/src/pro/**']),

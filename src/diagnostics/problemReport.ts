@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { SUPPORT_ADDRESS } from '../shared/buildSettings.ts'
+import { ADDRESSES } from '../shared/buildSettings.ts'
 import { cutWithEllipsis } from '../shared/cutText.ts'
 
 const REPORT_LOG_LINES = 200
@@ -45,5 +45,5 @@ export function problemReportBody({ appName, appVersion, macosVersion, logLines 
 }
 
 /** Opens a letter in the user's own mail program. They see all of it, and it's they who send it. */
-export const problemReportMailto = (input: ProblemReportInput, address = SUPPORT_ADDRESS) =>
+export const problemReportMailto = (input: ProblemReportInput, address = ADDRESSES.support) =>
   `mailto:${address}?subject=${encodeURIComponent(problemReportSubject(input))}&body=${encodeURIComponent(problemReportBody(input))}`

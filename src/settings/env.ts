@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { isProductionMode } from '../app/productionMode.ts'
 import { WORKBENCH_ENV_PATH } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
-import { HOSTED_CONTROL_PLANE } from '../shared/buildSettings.ts'
+import { ADDRESSES } from '../shared/buildSettings.ts'
 import { DEFAULT_SETTINGS, getEffectiveSettings } from './settings.ts'
 
 /**
@@ -40,7 +40,7 @@ const DEVELOPMENT_CONTROL_PLANE = 'http://127.0.0.1:8080'
 
 export function controlPlaneBaseUrl(env = process.env) {
   const asked = env.PELLUCRANE_API_BASE?.replace(/\/$/, '')
-  return asked || (isProductionMode(env) ? HOSTED_CONTROL_PLANE : DEVELOPMENT_CONTROL_PLANE)
+  return asked || (isProductionMode(env) ? ADDRESSES.controlPlane : DEVELOPMENT_CONTROL_PLANE)
 }
 
 export const whisperModel = () => getEffectiveSettings().whisperModel

@@ -4,7 +4,7 @@ import { startTestControlPlane } from '../../test/controlPlane.ts'
 import { type Answer, startMirror } from '../../test/mirror.ts'
 import { listenToPrivateLink } from '../../test/openPrivateLink.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
-import { SHARE_HOST } from '../shared/buildSettings.ts'
+import { ADDRESSES } from '../shared/buildSettings.ts'
 import type { PrivateShareLifetime } from '../shared/privateShare.ts'
 import {
   createPrivateShareLink,
@@ -38,7 +38,7 @@ async function answerWith(...answers: Answer[]) {
 }
 
 test.each([
-  ['1', '', SHARE_HOST],
+  ['1', '', ADDRESSES.privateLinks],
   ['1', 'http://127.0.0.1:9', 'http://127.0.0.1:9'],
   ['0', '', 'http://127.0.0.1:8080'],
 ])('in production mode %s with the control plane "%s", links lead to %s', (production, base, host) => {

@@ -2,7 +2,7 @@ import { isProductionMode } from '../app/productionMode.ts'
 import { controlPlaneBaseUrl } from '../settings/env.ts'
 import { readSettings } from '../settings/settings.ts'
 import { senderNameFromProfile, senderWebsiteFromProfile } from '../settings/userProfile.ts'
-import { SHARE_HOST } from '../shared/buildSettings.ts'
+import { ADDRESSES } from '../shared/buildSettings.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import {
@@ -27,7 +27,7 @@ import { upload } from './upload.ts'
 
 /** A control plane of one's own serves its links itself. */
 export const shareLinkBaseUrl = () =>
-  isProductionMode() && !process.env.PELLUCRANE_API_BASE ? SHARE_HOST : controlPlaneBaseUrl()
+  isProductionMode() && !process.env.PELLUCRANE_API_BASE ? ADDRESSES.privateLinks : controlPlaneBaseUrl()
 
 function senderOfShare() {
   const profile = readSettings().profile ?? null

@@ -1,10 +1,15 @@
-/** The addresses this build is made for. The hosts under `.example` are placeholders that a release replaces. */
-export const HOSTED_CONTROL_PLANE = 'https://api.pellucrane.example'
-/** Where listeners open private links. */
-export const SHARE_HOST = 'https://listen.pellucrane.example'
-export const WEB_SITE = 'https://pellucrane.example'
-export const BUILDS_PAGE = `${WEB_SITE}/builds`
-export const SUPPORT_ADDRESS = 'support@pellucrane.example'
+/**
+ * The addresses this build is made for. The hosts under `.example` are placeholders: no build is for others before they are
+ * replaced.
+ */
+export const ADDRESSES = {
+  /** With the terms, and the updates. */
+  webSite: 'https://pellucrane.example',
+  controlPlane: 'https://api.pellucrane.example',
+  /** Where listeners open private links. */
+  privateLinks: 'https://listen.pellucrane.example',
+  support: 'support@pellucrane.example',
+}
 
 /**
  * Where the models come from and what their files must be. Read each time it's needed, so that a test can put a server

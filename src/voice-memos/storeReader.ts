@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import Database from 'better-sqlite3'
 import { APP_DISPLAY_NAME } from '../app/product.ts'
-import { WEB_SITE } from '../shared/buildSettings.ts'
+import { ADDRESSES } from '../shared/buildSettings.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { resolvePreferredTitle } from './memoNames.ts'
 import type { VoiceMemoRecord } from './types.ts'
@@ -194,6 +194,6 @@ export const isDamagedOrBusy = (error: unknown) =>
 export function voiceMemosOpenFailureMessage(error: unknown) {
   const reason = errorMessage(error)
   return isNativeModuleLoadError(error)
-    ? `${APP_DISPLAY_NAME} couldn't load its database component, so this copy of the app can't read anything. Full Disk Access isn't the problem. Download ${APP_DISPLAY_NAME} again from ${WEB_SITE} and replace this copy, or use Report a Problem. (${reason})`
+    ? `${APP_DISPLAY_NAME} couldn't load its database component, so this copy of the app can't read anything. Full Disk Access isn't the problem. Download ${APP_DISPLAY_NAME} again from ${ADDRESSES.webSite} and replace this copy, or use Report a Problem. (${reason})`
     : `Full Disk Access is needed to read the Voice Memos library. Grant it to ${APP_DISPLAY_NAME} in System Settings → Privacy & Security → Full Disk Access, then quit and reopen the app. (${reason})`
 }

@@ -4,7 +4,7 @@ import { cutFrames } from '../../audio/cutFrames.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { discardFolder, makeTempFolder, withTempFolder } from '../../filesystem/tempFolder.ts'
 import { shareTempDir } from '../../share/shareTempDir.ts'
-import { WEB_SITE } from '../../shared/buildSettings.ts'
+import { ADDRESSES } from '../../shared/buildSettings.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { SHARE_SAMPLE_RATE } from '../../shared/shareBody.ts'
 import { answerFailures } from '../answerFailures.ts'
@@ -22,7 +22,7 @@ async function captionFor(server: ServerState, recordingId: string, isPart: bool
   try {
     if (!recordingId || !(await server.library.findWhole(recordingId))) return undefined
     const title = await titleToShare(server, recordingId, isPart)
-    return [title?.trim(), `shared from ${WEB_SITE}`].filter(Boolean).join('\n')
+    return [title?.trim(), `shared from ${ADDRESSES.webSite}`].filter(Boolean).join('\n')
   } catch (error) {
     logger.warn('share.no_caption', { message: errorMessage(error) })
     return undefined

@@ -1,8 +1,8 @@
-import { WEB_SITE } from '#shared/buildSettings.ts'
+import { ADDRESSES } from '#shared/buildSettings.ts'
 import type { ShownTerms, TermsAcceptance } from '#shared/settings.ts'
 
-export const TERMS_URL = `${WEB_SITE}/terms`
-export const PRIVACY_URL = `${WEB_SITE}/privacy`
+export const TERMS_URL = `${ADDRESSES.webSite}/terms`
+export const PRIVACY_URL = `${ADDRESSES.webSite}/privacy`
 
 /** When each text was last changed. Another date makes setup ask again. */
 const TERMS_UPDATED = '2026-10-30'

@@ -1,4 +1,4 @@
-import { BUILDS_PAGE } from '#shared/buildSettings.ts'
+import { ADDRESSES } from '#shared/buildSettings.ts'
 import type { StartupVerdict } from '#shared/startup.ts'
 import { START_OVER_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useAppName } from '../../state/edition.tsx'
@@ -22,7 +22,12 @@ export function LibraryNeedsAttention({ status }: { status: Trouble }) {
       heading={isNewer ? `This library was made by a newer ${appName}` : 'This library needs attention'}
       actions={
         <>
-          <a className={buttonClass('main')} href={BUILDS_PAGE} target="_blank" rel="noreferrer">
+          <a
+            className={buttonClass('main')}
+            href={`${ADDRESSES.webSite}/builds`}
+            target="_blank"
+            rel="noreferrer"
+          >
             Get the latest build
           </a>
           <Button onClick={() => sayOnWindow(START_OVER_EVENT)}>Start over…</Button>
