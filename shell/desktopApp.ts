@@ -13,6 +13,8 @@ export interface DesktopApp extends WatchingApp {
   syncRunner: SyncRunner | null
   iCloudRetry: NodeJS.Timeout | undefined
   menuShown: 'full' | 'setup' | null
+  /** Whoever started the app reads in it whether it could start. */
+  exitCode: number
 }
 
 export const createDesktopApp = (host: ShellHost): DesktopApp => ({
@@ -25,6 +27,7 @@ export const createDesktopApp = (host: ShellHost): DesktopApp => ({
   syncRunner: null,
   iCloudRetry: undefined,
   menuShown: null,
+  exitCode: 0,
   isQuitting: false,
 })
 

@@ -6,11 +6,11 @@ import { prepareProcess } from './prepareProcess.ts'
 // The desktop app begins here.
 
 const host = await openHost()
-prepareProcess(host)
-initCrashReporting(host)
-/** A settings file that can't be read ends the start, but only once there is a log to tell of it. */
+/** A folder that can't be made, or a settings file that can't be read, ends the start only once the app can tell of it. */
 let failure: unknown
 try {
+  prepareProcess(host)
+  initCrashReporting(host)
   loadLocalEnv()
 } catch (error) {
   failure = error

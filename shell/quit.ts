@@ -78,6 +78,6 @@ export function quitInOrder(app: DesktopApp) {
     app.isQuitting = true
     quit()
       .catch((error) => logger.warn('shell.quit_failed', { message: errorMessage(error) }))
-      .finally(() => app.host.exit(0))
+      .finally(() => app.host.exit(app.exitCode))
   })
 }

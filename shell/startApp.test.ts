@@ -41,20 +41,21 @@ test('elsewhere the app ends with its window', async () => {
   await expect.poll(() => exits).toEqual([0])
 })
 
-test('a start that fails is told of, and ends in order', async () => {
+test('a start that fails is told of, and ends in order, but not as a success', async () => {
   const logged = vi.spyOn(logger, 'error')
   const openWindow = () => {
     throw new Error('No window')
   }
-  const { exits } = await start('linux', { openWindow })
+  const { exits, failures } = await start('linux', { openWindow })
   expect(logged).toHaveBeenCalledWith('shell.bootstrap_failed', { message: 'No window' })
-  await expect.poll(() => exits).toEqual([0])
+  expect(failures).toEqual(['Pellucrane couldn’t start: No window'])
+  await expect.poll(() => exits).toEqual([1])
 })
 
 test('what failed before the app could tell of it is told, and nothing is started', async () => {
   const logged = vi.spyOn(logger, 'error')
   const { windows, exits } = await start('linux', {}, new Error('EISDIR: .env'))
   expect(logged).toHaveBeenCalledWith('shell.bootstrap_failed', { message: 'EISDIR: .env' })
-  await expect.poll(() => exits).toEqual([0])
+  await expect.poll(() => exits).toEqual([1])
   expect(windows).toEqual([])
 })

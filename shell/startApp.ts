@@ -4,6 +4,7 @@ import { readBuildInfo } from '../src/app/buildInfo.ts'
 import { APP_DISPLAY_NAME, currentProduct } from '../src/app/product.ts'
 import { logger, logToFile } from '../src/diagnostics/logger.ts'
 import { WORKBENCH_LOGS_DIR } from '../src/filesystem/paths.ts'
+import { shownMessage } from '../src/filesystem/shownMessage.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { bootstrap } from './bootstrap.ts'
@@ -57,6 +58,10 @@ export async function startApp(host: ShellHost, failure?: unknown) {
     await bootstrap(app)
   } catch (error) {
     logger.error('shell.bootstrap_failed', { message: errorMessage(error) })
+    // Whoever quit while it started has broken it off.
+    if (app.isQuitting) return
+    host.showFailure(`${APP_DISPLAY_NAME} couldn’t start`, shownMessage(error))
+    app.exitCode = 1
     host.requestQuit()
   }
 }

@@ -78,6 +78,7 @@ export function chromiumHost(): ShellHost {
     onActivate() {},
     onQuitRequest: (listener) => void events.on('quit', listener),
     requestQuit,
+    showFailure: (title, reason) => console.error(`${title}: ${reason}`),
     exit,
 
     openWindow,

@@ -41,6 +41,7 @@ export function electronHost(): ShellHost {
     onQuitRequest: (listener) =>
       void app.on('before-quit', (event) => listener(() => event.preventDefault())),
     requestQuit: () => app.quit(),
+    showFailure: (title, reason) => dialog.showErrorBox(title, reason),
     exit: (code) => app.exit(code),
 
     openWindow: (options) => new ElectronWindow(options),

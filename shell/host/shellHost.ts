@@ -32,6 +32,8 @@ export interface ShellHost {
   /** Asked each time the app is to quit. `hold` keeps it running for now. */
   onQuitRequest(listener: (hold: () => void) => void): void
   requestQuit(): void
+  /** Tells in a box of its own why the app can't go on, and comes back once that's read. */
+  showFailure(title: string, reason: string): void
   /** Ends the process without another quit request. */
   exit(code: number): void
 

@@ -76,6 +76,7 @@ export function createFakeHost(dataFolder: string, facts: Partial<ShellHost> = {
   const windows: FakeWindow[] = []
   const menus: MenuBar[] = []
   const opened: string[] = []
+  const failures: string[] = []
   const exits: (number | 'let through')[] = []
   let folder = dataFolder
   const host: ShellHost = {
@@ -103,6 +104,7 @@ export function createFakeHost(dataFolder: string, facts: Partial<ShellHost> = {
       })
       if (!isHeld) exits.push('let through')
     },
+    showFailure: (...words) => void failures.push(words.join(': ')),
     exit: (code) => void exits.push(code),
     openWindow(options) {
       const window = new FakeWindow(options)
@@ -125,5 +127,5 @@ export function createFakeHost(dataFolder: string, facts: Partial<ShellHost> = {
     startCrashReports: () => () => {},
     ...facts,
   }
-  return { host, windows, menus, opened, exits, activate: () => events.emit('activate') }
+  return { host, windows, menus, opened, failures, exits, activate: () => events.emit('activate') }
 }
