@@ -12,8 +12,13 @@ const MOST = 5000
 function readArguments() {
   const { values, positionals } = parseArgs({
     allowPositionals: true,
-    options: { count: { type: 'string', default: '12' }, seed: { type: 'string', default: '1' } },
+    options: {
+      count: { type: 'string', default: '12' },
+      seed: { type: 'string', default: '1' },
+      help: { type: 'boolean' },
+    },
   })
+  if (values.help) return null
   const [folder, ...others] = positionals
   const count = Number(values.count)
   const seed = Number(values.seed)
@@ -26,8 +31,8 @@ function readArguments() {
 
 try {
   const options = readArguments()
-  const recordings = await makeSampleLibrary(options)
-  console.log(`${recordings.length} recordings are in ${options.folder}`)
+  const recordings = options && (await makeSampleLibrary(options))
+  console.log(recordings ? `${recordings.length} recordings are in ${options.folder}` : USAGE)
 } catch (error) {
   console.error(error instanceof Error ? error.message : error)
   process.exitCode = 1

@@ -29,6 +29,7 @@ test('a share of the library is processed by its size, or so many recordings of 
   ])
   expect(await printed('--id', 'else')).toEqual(['No recording matched --id else'])
   await expect(runAnalyzeCommand(['memo-1'])).rejects.toThrow()
+  await expect(runAnalyzeCommand(['--id='])).rejects.toThrow('--id needs the id of a recording')
 
   const size = String.raw`\d+\.\d KB`
   expect(await printed('--percent', '10')).toEqual([

@@ -60,7 +60,10 @@ function itemLine(item: ProgressOf<'item'>) {
 
 /** Processes a share of the library, or so many recordings of it. */
 export async function runAnalyzeCommand(args: string[]) {
-  const { force, id = '', ...values } = parseArgs({ args, options: OPTIONS }).values
+  const { force, ...values } = parseArgs({ args, options: OPTIONS }).values
+  // As when a script's variable is empty. Nobody meant the whole library by that.
+  if (values.id === '') throw new Error('--id needs the id of a recording')
+  const id = values.id ?? ''
   const found = resolveVoiceMemoSource()
   if (!found) return console.log('No Voice Memos source found.')
   console.log(`Source: ${found.description}`)

@@ -69,6 +69,7 @@ test('without a recording to name it says what is missing', async () => {
   --force: UI two-step rename when titles already match (CloudKit resync).`,
     status: 1,
   })
+  expect((await run('--latest-renamed', '--id=')).text).toMatch(/^\(err\) Usage: /)
   expect(await run('--latest-renamed')).toEqual({
     text: '(err) No Voice Memos source found. Enable iCloud Voice Memos sync, or grant Full Disk Access.',
     status: 1,
@@ -161,6 +162,14 @@ test('a blank title in the store is none, and spaces around one make no other', 
   nameByUser('memo-1', 'Quay')
   expect((await run('--id', 'memo-0', '--dry-run')).text).toContain('Would UI rename: "Pier" → "Quay"')
   expect((await run('--id', 'memo-1', '--check')).text).toContain('MISMATCH')
+})
+
+test('a recording that the library lists under another of its titles still has the one from before', async () => {
+  await makeMemoStore(['New Recording 4'], { customLabel: '2026-01-01T09:30:00Z' })
+  nameByUser('memo-0', 'Quay')
+  const { text } = await run('--id', 'memo-0', '--check')
+  expect(text).toContain('Apple:  2026-01-01T09:30:00Z\nLive:   New Recording 4\n')
+  expect(text).toContain('MISMATCH')
 })
 
 test('a name that Voice Memos has not written down yet is not told as verified', async () => {

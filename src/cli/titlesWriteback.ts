@@ -8,6 +8,7 @@ import { resolveVoiceMemoSource } from '../library/buildSource.ts'
 import { LIBRARY_LIMIT } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
+import { memoTitles } from '../voice-memos/memoNames.ts'
 import { readSyncedStoreTitle } from '../voice-memos/storeTitles.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { renameMemoViaUi, renameMemoViaUiForceResync, UiRenameError } from '../voice-memos/uiRename.ts'
@@ -34,6 +35,8 @@ interface Candidate {
   sourceId: string
   recordedAt: string | null
   appleTitle: string | null
+  /** Its title among them: it may have several in the store, and the library goes by one. */
+  appleTitles: readonly string[]
   ourTitle: string
   userEdited: boolean
   /** The title counts, and Voice Memos lists the recording under another. */
@@ -51,13 +54,17 @@ function pickCandidate(library: readonly VoiceMemoRecord[], id: string | undefin
     ({ deviceId, sourceId }) => deviceId === SYNCED_STORE_DEVICE_ID && (id === undefined || sourceId === id),
   )
   const candidates = withIndex((index) =>
-    memos.flatMap(({ sourceId, recordedAt, title, deleted }): Candidate[] => {
+    memos.flatMap((memo): Candidate[] => {
+      const { sourceId, recordedAt, title, deleted } = memo
       const stored = getTitleSuggestion(index, sourceId)
       const ourTitle = stored?.suggestedTitle?.trim()
       if (!stored || !ourTitle) return []
       const appleTitle = title?.trim() || null
       const isDue = stored.status === 'ready' && appleTitle !== ourTitle && deleted !== true
-      return [{ sourceId, recordedAt, appleTitle, ourTitle, userEdited: stored.userEdited, isDue }]
+      const { userEdited } = stored
+      return [
+        { sourceId, recordedAt, appleTitle, appleTitles: memoTitles(memo), ourTitle, userEdited, isDue },
+      ]
     }),
   )
   // A recording that was named is taken as it is: its title may have to be sent again.
@@ -75,7 +82,7 @@ const quoted = (title: string) => JSON.stringify(title)
 /** What Voice Memos holds at this moment. */
 const readLiveTitle = (sourceId: string) => readSyncedStoreTitle(sourceId)?.trim() || null
 
-function check({ sourceId, appleTitle, ourTitle }: Candidate) {
+function check({ sourceId, appleTitle, appleTitles, ourTitle }: Candidate) {
   const live = readLiveTitle(sourceId)
   console.log(`Live DB title now: ${shown(live)}`)
   if (live === ourTitle) {
@@ -83,7 +90,7 @@ function check({ sourceId, appleTitle, ourTitle }: Candidate) {
     return
   }
   console.log(
-    live === appleTitle
+    live === appleTitle || (live !== null && appleTitles.includes(live))
       ? 'MISMATCH — live DB title still matches the prior Apple title (rename may not have stuck).'
       : 'CHANGED — live DB title matches neither Pellucrane nor the prior Apple title.',
   )
@@ -133,13 +140,11 @@ Verification steps:
 export async function runTitlesWritebackTestCommand(args: string[]) {
   const { values } = parseArgs({ args, options: OPTIONS })
   const { id, db: isDirect = false } = values
-  if (!id && !values['latest-renamed']) return refuse(USAGE)
+  // An empty one comes from a script, whose variable isn't set: any other recording isn't the one that was meant.
+  if (id === '' || (!id && !values['latest-renamed'])) return refuse(USAGE)
   const found = resolveVoiceMemoSource()
   if (!found) return refuse(NO_SOURCE)
-  const candidate = pickCandidate(
-    await found.source.listRecordings({ limit: LIBRARY_LIMIT }),
-    id || undefined,
-  )
+  const candidate = pickCandidate(await found.source.listRecordings({ limit: LIBRARY_LIMIT }), id)
   if (!candidate) {
     return refuse(
       id

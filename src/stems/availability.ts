@@ -9,7 +9,7 @@ export function separatorAvailability() {
   const modelPresent = isSeparatorModelDownloaded()
   let reason: string | null = null
   if (!binaryPresent) {
-    reason = `Separator binary not found at ${binaryPath}. Build it with: tools/demucs/build.sh`
+    reason = `Separator binary not found at ${binaryPath}`
   } else if (!modelPresent) {
     reason = 'Separation model is not downloaded yet. Download it from Settings → Transcription.'
   }

@@ -111,7 +111,7 @@ test('what is missing for a separation is told in its order', async () => {
   vi.stubEnv('DEMUCS_BIN', join(folder, 'demucs'))
   const failure = separateStems(short)
   await expect(failure).rejects.toThrow(SeparatorUnavailableError)
-  await expect(failure).rejects.toThrow(/^Separator binary not found at .*demucs\. Build it with: /)
+  await expect(failure).rejects.toThrow(/^Separator binary not found at .*demucs$/)
   vi.stubEnv('DEMUCS_BIN', short)
   await expect(separateStems(short)).rejects.toThrow(/^Separation model is not downloaded yet\./)
 })
