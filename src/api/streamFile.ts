@@ -6,6 +6,12 @@ import { sendText } from './replies.ts'
 /** One range, as players ask for it: from a byte on, or from one to another. */
 const RANGE_RE = /^bytes=(\d+)-(\d*)$/
 
+/**
+ * How long the file was that each address began with. A player that reads on would play the rest of another file as loud
+ * noise: that of a take which was encoded meanwhile, or of a recording that Voice Memos has trimmed.
+ */
+const begunSizes = new Map<string, number>()
+
 /** Sends a file, or the part of it that the request asks for, so that a player can seek in a long recording. */
 export async function streamFile(
   request: IncomingMessage,
@@ -21,6 +27,9 @@ export async function streamFile(
     if (range !== undefined && !asked) return sendText(response, 416, 'Malformed Range')
     const first = Number(asked?.[1] ?? 0)
     const last = Math.min(Number(asked?.[2] || Infinity), size - 1)
+    const { url = '' } = request
+    if (first === 0) begunSizes.set(url, size)
+    else if ((begunSizes.get(url) ?? size) !== size) return sendText(response, 410, 'The file has changed')
     if (asked && first > last) {
       response.writeHead(416, { 'Content-Range': `bytes */${size}` }).end()
       return

@@ -1,8 +1,8 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Page } from 'playwright'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { readWavFormat, WAV_HEADER_BYTES, wavSeconds } from '../../src/audio/floatWav.ts'
+import { readWavFormat, WAV_HEADER_BYTES, wavHeader, wavSeconds } from '../../src/audio/floatWav.ts'
 import { getProcessingRequest } from '../../src/database/processingRequests.ts'
 import { openApp, rows } from './openApp.ts'
 
@@ -196,4 +196,26 @@ test('a recording can be stopped though its track was deleted elsewhere, and is 
   await stop(page).click()
   await record(page).waitFor()
   expect(secondsIn(takes)).toBeGreaterThanOrEqual(1)
+})
+
+test('a recording that is encoded after the window has read its beginning doesn’t go on as noise', async () => {
+  const { page, takes } = await openApp()
+  const path = join(takes, 'rec-0a.wav')
+  const write = (seconds: number) => {
+    const silence = Buffer.alloc(seconds * 48_000 * 4)
+    const header = wavHeader({ sampleRate: 48_000, channels: 1 }, silence.length)
+    writeFileSync(`${path}.new`, Buffer.concat([header, silence]))
+    renameSync(`${path}.new`, path)
+  }
+  mkdirSync(takes, { recursive: true })
+  write(120)
+  const isRead = page.waitForResponse(/rec%3A0a\/audio/)
+  await page.reload()
+  await page.locator('[data-id="rec:0a"]').click()
+  await isRead
+  write(60)
+  await page.getByRole('button', { name: 'Play recording' }).click()
+  await expect.poll(() => page.evaluate('__kplAudioRegistry.audio.duration')).toBe(60)
+  await page.getByRole('button', { name: 'Play recording', pressed: true }).waitFor()
+  expect(await page.getByRole('alert').allTextContents()).toEqual([])
 })

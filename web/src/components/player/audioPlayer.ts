@@ -19,6 +19,9 @@ import { getPlaybackPosition, setPlaybackPosition } from './playbackPosition.ts'
 
 const CANNOT_PLAY = 'This recording can’t be played. Its file may be damaged, or not on this Mac.'
 
+/** By its own address the browser would have the file as it was still at hand. */
+const TRIED = '&tried='
+
 /** A time report comes every quarter of a second. This close to the end, the next one would be too late. */
 const NEAR_END_SECONDS = 0.5
 
@@ -119,8 +122,7 @@ export class AudioPlayer {
     pauseOtherMedia(audio)
     // Those of another track may have been opened since.
     selectEffectsRecording(recording.id)
-    // By its own address the browser would have the damaged file still at hand.
-    if (audio.error) this.#ask(recording, `&tried=${Date.now()}`)
+    if (audio.error) this.#ask(recording, `${TRIED}${Date.now()}`)
     else if (this.#isOutdated(recording)) this.#ask(recording)
     const window = windowOf(recording)
     const position = clampPositionToTrim(audio.currentTime || getPlaybackPosition(), window)
@@ -187,6 +189,12 @@ export class AudioPlayer {
   }
 
   #hearError = () => {
+    const { error, src, paused } = this.#audio
+    // The server gives no more of a file that another one has taken the place of.
+    if (this.#recording && error?.code === MediaError.MEDIA_ERR_NETWORK && !src.includes(TRIED)) {
+      if (!paused) void this.#start(this.#recording)
+      return
+    }
     heldAudio.set({ ...heldAudio.get(), error: CANNOT_PLAY })
     this.#tell(false)
   }
