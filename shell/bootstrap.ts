@@ -3,6 +3,7 @@ import { loadProFeaturesIfPro } from '../src/app/proFeatures.ts'
 import { resolvedICloudContainer } from '../src/container/place.ts'
 import { logger } from '../src/diagnostics/logger.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
+import { clearAbandonedFolders } from '../src/filesystem/tempFolder.ts'
 import { takeAutomaticSnapshotIfDue } from '../src/profile/snapshots.ts'
 import {
   interruptedModelDownloads,
@@ -75,4 +76,5 @@ export async function bootstrap(app: DesktopApp) {
   await opened
   updater.start()
   takeDailySnapshot()
+  clearAbandonedFolders()
 }

@@ -1,4 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
+import { readdir, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -11,7 +12,8 @@ process.on('exit', () => {
 
 export function makeTempFolder(prefix: string, parent = tmpdir()) {
   mkdirSync(parent, { recursive: true })
-  const folder = mkdtempSync(join(parent, prefix))
+  // With the process that uses it in its name, since nobody else can tell whether it still does.
+  const folder = mkdtempSync(join(parent, `${prefix}${process.pid}-`))
   made.add(folder)
   return folder
 }
@@ -26,6 +28,26 @@ export function discardFolder(folder: string) {
   try {
     removeFolder(folder)
   } catch {}
+}
+
+function isRunning(pid: number) {
+  try {
+    process.kill(pid, 0)
+    return true
+  } catch (error) {
+    // Another user's process runs, too.
+    return (error as NodeJS.ErrnoException).code !== 'ESRCH'
+  }
+}
+
+/** Removes the sound that processes had in hand when they were killed. The other product and the watcher work beside this one. */
+export async function clearAbandonedFolders(parent = tmpdir()) {
+  for (const name of await readdir(parent).catch(() => [])) {
+    const pid = /^kpl-.+-(\d+)-[^-]+$/.exec(name)?.[1]
+    if (pid && !isRunning(Number(pid))) {
+      await rm(join(parent, name), { recursive: true, force: true }).catch(() => {})
+    }
+  }
 }
 
 /** Lends the work a folder of its own, gone again whatever happens. */

@@ -32,7 +32,7 @@ export function runWhisper(
   purpose: 'tx' | 'voice',
   { tool, path, args, outputName, soundSeconds, signal }: WhisperCall,
 ) {
-  const prefix = `pellucrane-${purpose}-${process.pid}-${Date.now()}-`
+  const prefix = `pellucrane-${purpose}-${Date.now()}-`
   // The reference tool looks for ffmpeg on the PATH, which for an app started from Finder holds next to nothing.
   const folders = [process.env.PATH, dirname(ffmpegBin())].filter(Boolean)
   const env = { ...process.env, PATH: folders.join(delimiter) }
