@@ -119,6 +119,19 @@ test('whoever comes back from Settings reads on where they were', async () => {
   await expect.poll(() => panel().scrollTop).toBe(900)
 })
 
+test('a track stays open when an edit takes away what it was found by', async () => {
+  const named = (title: string) => ({ id: title, title, originalTitle: '', suggestedTitle: title })
+  await openWindow({}, [wireRecording(named('Paper boats')), wireRecording(named('Paper moon'))])
+  await userEvent.fill(page.getByLabelText('Search recordings'), 'paper')
+  await userEvent.click(page.getByRole('heading', { name: 'Paper boats' }).getByRole('button'))
+  await userEvent.fill(page.getByLabelText('Edit title'), 'Low tide')
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(shownIds).toEqual(['Paper moon'])
+  await expect.element(page.getByRole('heading', { name: 'Low tide' })).toBeInTheDocument()
+  await userEvent.click(page.getByRole('button', { name: 'Clear search' }))
+  await expect.poll(shownIds).toEqual(['Paper boats', 'Paper moon'])
+})
+
 test('the title of a recording without words stands in the middle of its row', async () => {
   await openWindow()
   const middle = (element: Element | null) => {

@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { recordingNowOf, trackKey } from '../../data/takeover.ts'
 import type { UiRecording } from '../../data/types.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { publishShownList } from '../../state/shownList.ts'
-import type { NotebookFilter } from './memoFilters.ts'
+import { filterMemos, type NotebookFilter } from './memoFilters.ts'
 import { type Memo, recordingToMemo } from './memos.ts'
 import { openAfterLeaving } from './openAfterLeaving.ts'
 import { isTypingWords } from './words/isTypingWords.ts'
@@ -43,6 +44,12 @@ export function useOpenTrack(
   const openKey = open && trackKey(open.recording)
   const ids = useMemo(() => shown.map(({ id }) => id), [shown])
 
+  // Whoever changes the words that were searched for isn't done with the track.
+  const isOnlyUnfound = useStableCallback((id: string | null) => {
+    const left = memos.filter((memo) => memo.id === id)
+    return filterMemos(left, { ...choice, search: '' }).length > 0
+  })
+
   const { bucket, year, month, search } = choice
   const filters = JSON.stringify([bucket, year, month, search])
   const last = useRef({ ids, openId, filters })
@@ -52,12 +59,13 @@ export function useOpenTrack(
     // Another device may sort the track that is being typed on. It stays under the user's hands.
     const isTakenOver = openId !== before.openId && openKey === before.openId
     const stays = before.filters !== filters || isTakenOver || isTypingWords()
-    const next = stays ? undefined : openAfterLeaving(before.ids, ids, before.openId)
+    const following = stays ? undefined : openAfterLeaving(before.ids, ids, before.openId)
+    const next = following !== undefined && isOnlyUnfound(before.openId) ? undefined : following
     last.current = { ids, openId: next === undefined ? openId : next, filters }
     if (next === null) dispatch({ type: 'CLEAR_ACTIVE' })
     else if (next !== undefined && next !== activeRecordingId)
       dispatch({ type: 'SELECT_RECORDING', id: next })
-  }, [ids, openId, openKey, filters, activeRecordingId, dispatch])
+  }, [ids, openId, openKey, filters, activeRecordingId, dispatch, isOnlyUnfound])
 
   // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place.
   useEffect(() => {
