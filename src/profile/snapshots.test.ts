@@ -187,6 +187,10 @@ test('a start saves the day’s snapshot and keeps a week of them, all that the 
     '.2026-03-10T10-00-00.000Z.partial',
   ])
   expect(await takeAutomaticSnapshotIfDue(undefined, now)).toBeNull()
+
+  writeSettings({ snapshotFolderPath: join(WORKBENCH_HOME, 'drive that is away') })
+  const next = await takeAutomaticSnapshotIfDue(undefined, ago(-25 * HOUR_MS))
+  expect(listSnapshots(DEFAULT_SNAPSHOTS_DIR)[0]).toEqual(next)
 })
 
 test('a save that fails leaves nothing, and snapshots never lie in what they hold', async () => {

@@ -109,6 +109,8 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
 
 async function save(reason: SnapshotReason, root: string, now: Date) {
   refuseToHoldItself(root)
+  // Made anew, it would lie where its drive belongs.
+  if (root !== DEFAULT_SNAPSHOTS_DIR && !existsSync(root)) throw new Error(`The folder ${root} isn’t there.`)
   await mkdir(root, { recursive: true })
   const id = newSnapshotId(root, now)
   const unfinished = join(root, `.${id}.partial`)
@@ -193,8 +195,14 @@ export async function pruneAutomaticSnapshots(root = snapshotsRoot(), keep = AUT
   return old.map(({ id }) => id)
 }
 
+/** The drive of the user's folder may be away for weeks. */
+function folderWithinReach() {
+  const chosen = snapshotsRoot()
+  return existsSync(chosen) ? chosen : DEFAULT_SNAPSHOTS_DIR
+}
+
 /** The day's snapshot; null when none was due. */
-export async function takeAutomaticSnapshotIfDue(root = snapshotsRoot(), now = new Date()) {
+export async function takeAutomaticSnapshotIfDue(root = folderWithinReach(), now = new Date()) {
   if (!existsSync(WORKBENCH_INDEX_DB_PATH) || !isAutomaticSnapshotDue(listSnapshots(root), now)) return null
   const saved = await saveSnapshot({ reason: 'daily', root, now })
   // One that is to go may be the one that is restored just now.

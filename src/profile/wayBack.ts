@@ -26,8 +26,6 @@ export async function saveWayBack() {
   for (const root of new Set([snapshotsRoot(), DEFAULT_SNAPSHOTS_DIR])) {
     const isOwn = root === DEFAULT_SNAPSHOTS_DIR
     try {
-      // Made anew, it would lie where its drive belongs.
-      if (!isOwn && !existsSync(root)) throw new Error(`The folder ${root} isn’t there.`)
       await saveSnapshot({ reason: 'before-start-over', root })
       return isOwn ? null : root
     } catch (error) {

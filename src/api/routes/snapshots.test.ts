@@ -102,6 +102,11 @@ test('a folder of the user’s that is away is told from one without snapshots',
   const list = { folder, defaultFolder: DEFAULT_SNAPSHOTS_DIR, snapshots: [] }
   expect((await send('GET', '/api/snapshots')).body).toEqual(list)
   rmdirSync(folder)
+  // Kept in a new one, it would pass for all that there is.
+  expect(await send('POST', '/api/snapshots')).toMatchObject({
+    status: 500,
+    body: { error: `The folder ${folder} isn’t there.` },
+  })
   expect((await send('GET', '/api/snapshots')).body).toEqual({ ...list, isFolderMissing: true })
 })
 
