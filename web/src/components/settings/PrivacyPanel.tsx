@@ -12,7 +12,7 @@ export const PrivacyPanel = (access: SettingsAccess) => (
         {...access}
         of="usageAnalyticsEnabled"
         label="Share anonymous usage analytics"
-        note="On by default. Turn off anytime — your library stays local."
+        note="On by default. Turn off anytime — your library is never part of it."
       />
     </SettingsSection>
     <SettingsSection
