@@ -46,6 +46,7 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
       if (written.tookSound && !(await sendSound(item, written)))
         status.soundless = [...status.soundless, item.title]
       status[written.outcome]++
+      if (written.besideChanged) status.besideChanged++
     } catch (error) {
       if (isRefusal(error)) throw error
       status.failed++

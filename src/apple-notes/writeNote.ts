@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { basename } from 'node:path'
 import type { WithIndex } from '../database/withIndex.ts'
 import { takeTurns } from '../runtime/takeTurns.ts'
-import type { NoteOutcome } from '../shared/notesExport.ts'
+import type { BesideChanged, NoteOutcome } from '../shared/notesExport.ts'
 import {
   type ExportedNote,
   getExportedNote,
@@ -26,7 +26,7 @@ export interface LyricNoteItem extends NoteHtml {
   adoptNoteId?: string
 }
 
-export interface WrittenOutcome {
+export interface WrittenOutcome extends BesideChanged {
   outcome: NoteOutcome
   noteId: string
   /** The new words took the track's sound out of the note. */
@@ -148,7 +148,8 @@ export const writeNoteForSource = (
         }),
       )
     }
-    if (known && known.contentHash !== contentHash && (await isAsWritten(known, words))) {
+    const isOurs = known !== null && known.contentHash !== contentHash && (await isAsWritten(known, words))
+    if (isOurs) {
       const tookSound = known.soundName !== ''
       if (!tookSound || (await hasSound(sourceId))) {
         const { id } = await appleNotesWriter.update(known.noteId, html)
@@ -164,7 +165,9 @@ export const writeNoteForSource = (
     remember('')
     const { id } = await appleNotesWriter.create(html)
     remember(id)
-    return { outcome: 'created', noteId: id }
+    // A note that keeps words which were lost here has no hash, and needn't have been changed.
+    const besideChanged = known !== null && !isOurs && known.wordsHash !== ''
+    return { outcome: 'created', noteId: id, ...(besideChanged && { besideChanged }) }
   })
 
 /** Attaches sound to a written note, and remembers that it isn't the user's. */

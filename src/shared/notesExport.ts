@@ -11,8 +11,16 @@ export type NoteAudioResult =
     }
   | { audio: 'failed'; audioError: string }
 
+/** Set where the note is a second one: the user has changed the first, which is theirs since. */
+export interface BesideChanged {
+  besideChanged?: true
+}
+
+/** What became of a track that was sent. */
+export type NoteSent = NoteAudioResult & BesideChanged
+
 /** The answer of POST `/api/recordings/:id/export-note`. */
-export type NoteExportReply = { ok: true; noteTitle: string; outcome: NoteOutcome } & NoteAudioResult
+export type NoteExportReply = { ok: true; noteTitle: string; outcome: NoteOutcome } & NoteSent
 
 /** How far the export of all lyrics is; the answer of `/api/notes/export-lyrics`. */
 export interface LyricsExportStatus extends Record<NoteOutcome | 'failed', number> {
@@ -23,6 +31,8 @@ export interface LyricsExportStatus extends Record<NoteOutcome | 'failed', numbe
   done: number
   /** The titles of the notes that were written anew, and lost the sound that they had. */
   soundless: readonly string[]
+  /** Notes that were made beside one that the user has changed. */
+  besideChanged: number
   /** What stopped the export, else why the first of the failed notes failed. */
   error: string | null
   /** Set when it was Notes that stopped it. */
@@ -38,6 +48,7 @@ export const NO_LYRICS_EXPORT: LyricsExportStatus = {
   unchanged: 0,
   failed: 0,
   soundless: [],
+  besideChanged: 0,
   error: null,
   errorCode: null,
 }

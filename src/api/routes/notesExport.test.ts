@@ -155,7 +155,7 @@ test.each(['beside', 'in place of'])(
     const recordedIn = { ...sent, attachments: [...left, { name: 'New Recording.m4a' }] }
     hold(ownAnd(recordedIn))
     updateUserTitle(index, 'Quay', 'Pier')
-    expect(await exportAll()).toMatchObject({ created: 1, updated: 0 })
+    expect(await exportAll()).toMatchObject({ created: 1, updated: 0, besideChanged: 1 })
     expect(held()).toMatchObject([{ name: 'Pier' }, recordedIn])
   },
 )
@@ -178,7 +178,15 @@ test('a sent recording stays in Notes when it is nowhere else any more', async (
   const [sent] = held()
   rmSync(join(state, 'take.m4a'))
   updateUserTitle(index, 'Quay', 'Pier')
-  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'created', audio: 'failed' } })
+  // Nobody changed the first one.
+  const body = {
+    ok: true,
+    noteTitle: 'Pier',
+    outcome: 'created',
+    audio: 'failed',
+    audioError: expect.anything(),
+  }
+  expect(await sendNote('Quay')).toEqual({ status: 200, body })
   expect(held()).toMatchObject([{ name: 'Pier' }, sent ?? {}])
 })
 
@@ -199,7 +207,8 @@ test('a track whose words are gone from its note is sent anew, not called sent',
   const [sent] = held()
   const emptied = { ...sent, body: '<h1>Quay</h1><div>Call Ida</div>' }
   hold(ownAnd(emptied))
-  expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'created', audio: 'attached' } })
+  const beside = { outcome: 'created', audio: 'attached', besideChanged: true }
+  expect(await sendNote('Quay')).toMatchObject({ body: beside })
   expect(held()).toMatchObject([{ body: expect.stringContaining('Low tide') }, emptied])
 })
 
@@ -320,7 +329,7 @@ test('after a Start over, the words that the user had typed stay in Notes beside
   markFirstUseComplete()
   expect(await send('POST', '/api/profile/start-over')).toMatchObject({ status: 200 })
   for (const id of ['Quay', 'Pier']) storeSungTake(index, id, ['Low tide'])
-  expect(await exportAll()).toMatchObject({ created: 1, updated: 0, unchanged: 1 })
+  expect(await exportAll()).toMatchObject({ created: 1, updated: 0, unchanged: 1, besideChanged: 0 })
   expect(held().some(({ body }) => body.includes('High tide'))).toBe(true)
   expect(await sendNote('Quay')).toMatchObject({ body: { outcome: 'unchanged' } })
 })

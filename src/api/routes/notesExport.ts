@@ -62,7 +62,14 @@ const sendToNotes = forRecording(async (call, recording) => {
     mustHold: transcript.segments.map(({ text }) => text),
   })
   const audio = await sendNoteAudio(server, recording, written, title)
-  const reply: NoteExportReply = { ok: true, noteTitle: title, outcome: written.outcome, ...audio }
+  const { outcome, besideChanged } = written
+  const reply: NoteExportReply = {
+    ok: true,
+    noteTitle: title,
+    outcome,
+    ...(besideChanged && { besideChanged }),
+    ...audio,
+  }
   sendJson(response, 200, reply)
 })
 

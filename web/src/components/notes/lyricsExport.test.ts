@@ -32,6 +32,10 @@ test.each<[string | null, Partial<LyricsExportStatus>]>([
     "2 notes in the PelluCrane folder in Apple Notes: 2 updated. Audio couldn't be attached to “Quay” (and 1 more); the text is in Notes.",
     { total: 2, updated: 2, soundless: ['Quay', 'Pier'] },
   ],
+  [
+    '1 note in the PelluCrane folder in Apple Notes: 1 new. You had changed this note in Notes, so a new one was made beside it.',
+    { total: 1, created: 1, besideChanged: 1 },
+  ],
 ])('%s', (line, known) => {
   expect(lyricsExportLine(status(known))).toBe(line)
 })

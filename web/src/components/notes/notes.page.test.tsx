@@ -20,10 +20,13 @@ const SUNG = ['A', 'B', 'C'].map((id) =>
   wireRecording({ id, title: `Song ${id}`, suggestedTitle: `Song ${id}`, transcript: wireWords('Home') }),
 )
 
+const BESIDE = 'You had changed this note in Notes, so a new one was made beside it.'
+
 test('the open track is sent once, and what went wrong stands beside it', async () => {
   const { server } = await openWindow({}, SUNG)
   const sent = () => server.edits.filter((edit) => String(edit).includes('export-note'))
-  server.replies['POST recordings/A/export-note'] = { ok: true, audio: 'failed', audioError: 'too large' }
+  const silent = { audio: 'failed', audioError: 'too large' }
+  server.replies['POST recordings/A/export-note'] = { ok: true, ...silent, besideChanged: true }
   const answer = server.holdNext('recordings/A/export-note')
   await userEvent.click(button('Memo actions'))
   await userEvent.click(item('Send to Notes'))
@@ -32,7 +35,7 @@ test('the open track is sent once, and what went wrong stands beside it', async 
   answer()
   await expect.element(item('Added to Notes')).toBeVisible()
   await userEvent.keyboard('{Escape}')
-  await expect.element(alert).toHaveTextContent("Audio couldn't be attached; the text is in Notes.")
+  await expect.element(alert).toHaveTextContent(`Audio couldn't be attached; the text is in Notes. ${BESIDE}`)
   expect(sent()).toEqual([['recordings/A/export-note', null]])
 
   server.refuseNext('recordings/A/export-note')
@@ -54,13 +57,14 @@ test('words that couldn’t be saved aren’t said to be in Notes', async () => 
 
 test('of several tracks the list says which one failed, until that has been read', async () => {
   const { server } = await openWindow({}, SUNG)
-  for (const id of ['A', 'C']) server.replies[`POST recordings/${id}/export-note`] = { ok: true }
+  server.replies['POST recordings/A/export-note'] = { ok: true, besideChanged: true }
+  server.replies['POST recordings/C/export-note'] = { ok: true }
   server.refuseNext('recordings/B/export-note')
   await userEvent.keyboard('{Meta>}a{/Meta}')
   const row = document.querySelector('[data-id="B"]')
   await userEvent.click(row as Element, { button: 'right' })
   await userEvent.click(item('Send to Notes'))
-  const news = page.getByText('2 added to Notes. Could not send “Song B”: No')
+  const news = page.getByText(`2 added to Notes. Could not send “Song B”: No. ${BESIDE}`)
   await expect.element(news).toBeVisible()
   await userEvent.click(button('Dismiss'))
   await expect.element(news).not.toBeInTheDocument()

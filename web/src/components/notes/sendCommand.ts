@@ -6,7 +6,13 @@ import { trackKey } from '../../data/takeover.ts'
 import { watched } from '../../lib/watched.ts'
 import { refusedWords } from '../../state/refusedWords.ts'
 import type { CommandLibrary, MenuCommand, TellError } from '../../state/trackCommands.ts'
-import { audioMissedSummary, sendMemosToNotes, sendTitleFor, sendToNotesSummary } from './sendToNotes.ts'
+import {
+  audioMissedSummary,
+  besideChangedLine,
+  sendMemosToNotes,
+  sendTitleFor,
+  sendToNotesSummary,
+} from './sendToNotes.ts'
 
 const NOTE_SENT_MS = 2500
 
@@ -55,12 +61,19 @@ async function send(
   const added = { ids, state: 'sent', text: `Added ${count}to Notes` } as const
   const failure = sendToNotesSummary(result, titleOf)
   const silent = audioMissedSummary(result, titleOf)
+  const beside = besideChangedLine(result.besideChanged)
+  // A reason may end without a full stop.
+  const withBeside = (text: string | null) =>
+    beside && text ? `${text.replace(/\.?$/, '.')} ${beside}` : (text ?? beside ?? '')
   if (failure) {
     // Beside the track itself, its title needn't be said.
     const isTold = tell?.(result.failed[0]?.error ?? failure)
-    notesNews.set(isTold ? null : { ids, state: 'failed', text: failure })
-  } else if (silent && !tell?.("Audio couldn't be attached; the text is in Notes.")) {
-    notesNews.set({ ids, state: 'failed', text: `${added.text}. ${silent}` })
+    notesNews.set(isTold ? null : { ids, state: 'failed', text: withBeside(failure) })
+  } else if (
+    (silent || beside) &&
+    !tell?.(withBeside(silent && "Audio couldn't be attached; the text is in Notes."))
+  ) {
+    notesNews.set({ ids, state: 'failed', text: `${added.text}. ${withBeside(silent)}` })
   } else showSent(added)
 }
 

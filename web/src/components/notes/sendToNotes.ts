@@ -1,6 +1,6 @@
 import type { Edition } from '#shared/edition.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
-import type { NoteAudioResult } from '#shared/notesExport.ts'
+import type { NoteSent } from '#shared/notesExport.ts'
 import { takeLabel } from '../../data/edition.ts'
 import { noteTitleFor } from '../../data/takeFamilies.ts'
 import type { UiRecording } from '../../data/types.ts'
@@ -11,18 +11,18 @@ interface NotesSendResult {
   failed: { id: string; error: string }[]
   /** Of the notes written, those that had to do without their sound. */
   audioMissed: { id: string; error: string }[]
+  /** How many were made beside a note that the user has changed. */
+  besideChanged: number
 }
 
 /** One after another, whatever becomes of the one before. */
-export async function sendMemosToNotes(
-  ids: readonly string[],
-  send: (id: string) => Promise<NoteAudioResult>,
-) {
-  const result: NotesSendResult = { sent: 0, failed: [], audioMissed: [] }
+export async function sendMemosToNotes(ids: readonly string[], send: (id: string) => Promise<NoteSent>) {
+  const result: NotesSendResult = { sent: 0, failed: [], audioMissed: [], besideChanged: 0 }
   for (const id of ids) {
     try {
       const reply = await send(id)
       result.sent += 1
+      if (reply.besideChanged) result.besideChanged += 1
       if (reply.audio === 'failed') result.audioMissed.push({ id, error: reply.audioError })
     } catch (error) {
       result.failed.push({ id, error: errorMessage(error) })
@@ -50,6 +50,14 @@ export const audioMissedLine = (titles: readonly string[]) =>
 
 export const audioMissedSummary = ({ audioMissed }: NotesSendResult, titleOf: TitleOf) =>
   audioMissedLine(audioMissed.map(({ id }) => titleOf(id)))
+
+/** Why there are two notes of a song now; null where there aren't. */
+export function besideChangedLine(count: number) {
+  if (count === 0) return null
+  return count === 1
+    ? 'You had changed this note in Notes, so a new one was made beside it.'
+    : `You had changed ${count} notes in Notes, so new ones were made beside them.`
+}
 
 /** A title that only this window shows; null where the note takes the saved one. */
 export const sendTitleFor = (recording: UiRecording, edition: Edition | null) =>
