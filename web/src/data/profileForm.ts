@@ -2,13 +2,15 @@ import {
   draftFromProfile,
   looksLikeEmail,
   looksLikePhone,
+  PROFILE_LINK_MAX_CHARS,
+  PROFILE_LINKS_MAX,
   type ProfileDraft,
   profileFromDraft,
   type UserProfile,
 } from '#shared/profile.ts'
 
 /** What to say under a field that can't stay as it is. */
-export type ProfileErrors = Partial<Record<'firstName' | 'email' | 'phone', string>>
+export type ProfileErrors = Partial<Record<'firstName' | 'email' | 'phone' | 'links', string>>
 
 /** An empty form has no fault: it says that there is no profile. */
 export function profileErrors(draft: ProfileDraft, { nameRequired = true } = {}) {
@@ -22,6 +24,14 @@ export function profileErrors(draft: ProfileDraft, { nameRequired = true } = {})
     errors.phone = "That doesn't look like a phone number."
   }
   return errors
+}
+
+/** What the server would refuse all settings for. */
+export function linkErrors(draft: ProfileDraft): Pick<ProfileErrors, 'links'> {
+  const links = profileFromDraft(draft)?.links ?? []
+  if (links.length > PROFILE_LINKS_MAX) return { links: `There’s room for ${PROFILE_LINKS_MAX} links.` }
+  if (links.every(({ length }) => length <= PROFILE_LINK_MAX_CHARS)) return {}
+  return { links: `A link can have ${PROFILE_LINK_MAX_CHARS} characters at most.` }
 }
 
 export const hasProfileErrors = (errors: ProfileErrors) => Object.keys(errors).length > 0

@@ -129,14 +129,16 @@ export function ProfileFields({ draft, errors, onChange, onBlur, setup = false }
           />
         </>
       )}
-      <ProfileLinks draft={draft} onChange={onChange} onBlur={onBlur} />
+      <ProfileLinks draft={draft} error={errors.links} onChange={onChange} onBlur={onBlur} />
     </div>
   )
 }
 
-type ProfileLinksProps = Pick<ProfileFieldsProps, 'draft' | 'onChange' | 'onBlur'>
+interface ProfileLinksProps extends Pick<ProfileFieldsProps, 'draft' | 'onChange' | 'onBlur'> {
+  error: string | undefined
+}
 
-function ProfileLinks({ draft, onChange, onBlur }: ProfileLinksProps) {
+function ProfileLinks({ draft, error, onChange, onBlur }: ProfileLinksProps) {
   const text = useSetupText()
   const id = useId()
   const addButton = useRef<HTMLButtonElement>(null)
@@ -191,6 +193,12 @@ function ProfileLinks({ draft, onChange, onBlur }: ProfileLinksProps) {
           </button>
         </div>
       ))}
+      {error && (
+        <p role="alert" className="flex items-center gap-1 pt-1 text-small font-medium text-text">
+          <CircleAlert aria-hidden className="size-3" />
+          {error}
+        </p>
+      )}
     </fieldset>
   )
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { PROFILE_LINK_MAX_CHARS } from '#shared/profile.ts'
 import type { SettingsResponse, StoredSettings } from '#shared/settings.ts'
 import { formAfterNews, formAfterSave, formFrom, isUnsaved, patchFrom } from './settingsForm.ts'
 
@@ -28,12 +29,14 @@ const answer = (stored: StoredSettings = {}): SettingsResponse => ({
 })
 
 const PROFILE = { firstName: 'Ada', email: 'ada@example.org', links: ['https://ada.example'] }
+const EVE = { ...PROFILE, firstName: 'Eve' }
+const LONG = `https://ada.example/${'a'.repeat(PROFILE_LINK_MAX_CHARS)}`
 
 test('settings that nobody touched are no change, and go back as they came', () => {
   const settings = answer({ appleNotesFolder: 'Songs', deviceSyncEnabled: true, profile: PROFILE })
   const form = formFrom(settings)
   expect(isUnsaved(form, settings)).toBe(false)
-  expect(patchFrom(form)).toEqual({
+  expect(patchFrom(form, settings)).toEqual({
     whisperModel: 'small',
     transcribeBackend: 'whisper_cpp',
     speechGateDbfs: -45,
@@ -53,16 +56,20 @@ test('settings that nobody touched are no change, and go back as they came', () 
 })
 
 test.each([
-  ['an address that is none', { email: 'ada@' }, false, undefined],
+  ['an address that is none', { email: 'ada@' }, false, PROFILE],
+  ['an address that is none, and another name', { firstName: 'Eve', email: 'ada@' }, true, EVE],
+  ['a link that is too long, and another name', { firstName: 'Eve', links: [LONG] }, true, EVE],
   ['an empty link', { links: [...PROFILE.links, ' '] }, false, PROFILE],
-  ['another name', { firstName: 'Eve' }, true, { ...PROFILE, firstName: 'Eve' }],
+  ['another name', { firstName: 'Eve' }, true, EVE],
   ['nothing any more', { firstName: '', email: '', links: [] }, true, null],
 ])('a profile with %s', (_what, typed, unsaved, profile) => {
   const settings = answer({ profile: PROFILE })
   const opened = formFrom(settings)
   const form = { ...opened, profile: { ...opened.profile, ...typed } }
   expect(isUnsaved(form, settings)).toBe(unsaved)
-  expect(patchFrom(form).profile).toEqual(profile)
+  expect(patchFrom(form, settings).profile).toEqual(profile)
+  // Once that is stored, nothing is left to save.
+  expect(isUnsaved(form, answer(profile ? { profile } : {}))).toBe(false)
 })
 
 test('a save takes over what the server made of it, but nothing that was changed since', () => {

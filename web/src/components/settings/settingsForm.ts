@@ -1,7 +1,7 @@
 import { draftFromProfile, type ProfileDraft, profileFromDraft, type UserProfile } from '#shared/profile.ts'
 import type { SettingsResponse, TranscribeBackend, WhisperModel } from '#shared/settings.ts'
 import type { saveSettings } from '../../data/api/settings.ts'
-import { hasProfileErrors, profileErrors, sameProfile } from '../../data/profileForm.ts'
+import { linkErrors, profileErrors, sameProfile } from '../../data/profileForm.ts'
 
 /** What the controls of Settings hold. Every key but the profile is sent with each save. */
 export interface SettingsForm {
@@ -42,17 +42,26 @@ export const formFrom = ({ stored, effective, analytics, meta }: SettingsRespons
 })
 
 /** Here, nobody has to say their name. */
-export const draftErrors = (draft: ProfileDraft) => profileErrors(draft, { nameRequired: false })
+export const draftErrors = (draft: ProfileDraft) => ({
+  ...profileErrors(draft, { nameRequired: false }),
+  ...linkErrors(draft),
+})
 
-/** What a profile with a fault in it would be saved as: nothing, so the stored one stays. */
-const savedProfile = (draft: ProfileDraft): { profile?: UserProfile | null } =>
-  hasProfileErrors(draftErrors(draft)) ? {} : { profile: profileFromDraft(draft) }
+/** What the profile is saved as. A field with a fault in it stays as it's stored, and keeps no other from being saved. */
+function savedProfile(draft: ProfileDraft, stored: UserProfile | null = null) {
+  const held = draftFromProfile(stored)
+  const faulty = Object.keys(draftErrors(draft)) as (keyof ProfileDraft)[]
+  return profileFromDraft({ ...draft, ...Object.fromEntries(faulty.map((key) => [key, held[key]])) })
+}
 
-export const patchFrom = ({ profile, ...values }: SettingsForm): Parameters<typeof saveSettings>[0] => ({
+export const patchFrom = (
+  { profile, ...values }: SettingsForm,
+  { stored }: SettingsResponse,
+): Parameters<typeof saveSettings>[0] => ({
   ...values,
   importFolderPath: values.importFolderPath.trim() || null,
   appleNotesFolder: values.appleNotesFolder.trim() || null,
-  ...savedProfile(profile),
+  profile: savedProfile(profile, stored.profile),
 })
 
 const KEYS = Object.keys as (form: SettingsForm) => (keyof SettingsForm)[]
@@ -61,8 +70,8 @@ const KEYS = Object.keys as (form: SettingsForm) => (keyof SettingsForm)[]
 export function isUnsaved(form: SettingsForm, settings: SettingsResponse) {
   const held = formFrom(settings)
   if (KEYS(held).some((key) => key !== 'profile' && form[key] !== held[key])) return true
-  const { profile } = savedProfile(form.profile)
-  return profile !== undefined && !sameProfile(profile, settings.stored.profile ?? null)
+  const stored = settings.stored.profile ?? null
+  return !sameProfile(savedProfile(form.profile, stored), stored)
 }
 
 /** These stay as the user left them: a profile is kept without the empty field that they may just be about to fill. */

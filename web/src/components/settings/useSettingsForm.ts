@@ -37,7 +37,7 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
 
   const send = async () => {
     lastSave.current.form = form
-    const reply = await sendEdit(() => saveSettings(patchFrom(form)))
+    const reply = await sendEdit(() => saveSettings(patchFrom(form, settings)))
     notifySettingsSaved()
     return reply
   }
