@@ -156,6 +156,22 @@ test('a save that failed leaves the words open, also for who comes back later', 
   await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Oh, oh, The ferry leaves at nine')
 })
 
+test('Escape in a long song shows why it can’t be saved', async () => {
+  const segments = Array.from({ length: 100 }, () => QUAY)
+  const { server } = await openWindow({}, [
+    wireRecording({ id: 'A', transcript: wireWords('', { segments }) }),
+  ])
+  const accept = refuseWords(server)
+  await userEvent.click(document.querySelector('.lyric-line') as Element)
+  await userEvent.keyboard('Oh, {Escape}')
+  const reason = page.getByText('Not saved yet: No')
+  const bottom = () => reason.element().getBoundingClientRect().bottom
+  await expect.poll(bottom).toBeLessThanOrEqual(window.innerHeight)
+  accept()
+  await userEvent.keyboard('{Escape}')
+  await expect.element(words).toHaveFocus()
+})
+
 test('whoever comes back while refused words are sent again types on', async () => {
   const { server, says } = await openWords()
   const accept = refuseWords(server)

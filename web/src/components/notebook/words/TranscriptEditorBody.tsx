@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useLayoutEffect, useRef
 import type { TextMark } from '#shared/transcript.ts'
 import type { WordsView } from '../../../data/edition.ts'
 import { getsFocusBack } from '../../../lib/getsFocusBack.ts'
+import { scrollThere } from '../../../lib/scrollThere.ts'
 import { isSecondPress } from '../../../lib/secondPress.ts'
 import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { isTypingWords } from './isTypingWords.ts'
@@ -152,6 +153,12 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
   }, [commit])
   if (!edit) return null
 
+  const endByKey = async () => {
+    if (await editor.commit()) return
+    // Below the last line of a long song nobody would see why it stays open.
+    const words = body.current?.closest('.track-words')
+    scrollThere(words?.querySelector<HTMLElement>('.newer-words, .words-note') ?? null)
+  }
   const press = (event: KeyboardEvent) => {
     // Nobody types during a save, but the keys aren't the library's either: one of them archives.
     if (edit.closing) event.stopPropagation()
@@ -159,7 +166,7 @@ export function TranscriptEditorBody({ editor }: { editor: TranscriptEditor }) {
     // An input method takes these keys for what is being composed.
     if (!isDone || event.nativeEvent.isComposing) return
     event.preventDefault()
-    commit()
+    void endByKey()
   }
   /** A double click on a word opens the words and chooses that one, wherever it has moved as they opened. */
   const pointDown = (event: MouseEvent) => {
