@@ -1,4 +1,4 @@
-import { createHash, generateKeyPairSync, sign } from 'node:crypto'
+import { createHash, generateKeyPairSync, randomBytes, sign } from 'node:crypto'
 import { onTestFinished } from 'vitest'
 import { type ControlPlaneOptions, startControlPlane } from '../control-plane/src/server.ts'
 import { readSpacesConfig } from '../control-plane/src/spaces.ts'
@@ -83,12 +83,15 @@ export async function registerDevice(origin: string, now = () => new Date(), dev
   await ask(`${origin}/v1/device/register`, 'POST', { body: device.registration })
   return {
     ...device,
-    send(method: string, path: string, fields?: unknown) {
+    send(method: string, path: string, fields?: unknown, headers?: Record<string, string>) {
       const body = fields === undefined ? '' : JSON.stringify(fields)
       return ask(`${origin}${path}`, method, {
         ...(body && { body }),
-        headers: device.sign(method, path, body, now().getTime()),
+        headers: { ...headers, ...device.sign(method, path, body, now().getTime()) },
       })
     },
   }
 }
+
+/** What a phone and its Mac share, as both send it. */
+export const makeAccount = () => ({ authorization: `Bearer ${randomBytes(32).toString('base64url')}` })

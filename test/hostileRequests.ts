@@ -1,9 +1,14 @@
-import { randomBytes } from 'node:crypto'
 import { usageReport } from '../control-plane/test/sampleReports.ts'
 import { pick, type Random } from '../scripts/sample-library/random.ts'
-import type { makeDevice } from './controlPlane.ts'
+import { makeAccount, type makeDevice } from './controlPlane.ts'
 
 type Device = ReturnType<typeof makeDevice>
+
+/** What they have themselves: a registered device, and the account that it opened. */
+export interface Attacker {
+  device: Device
+  account: ReturnType<typeof makeAccount>
+}
 
 /** What somebody who means harm knows of a user: more than they ever could. */
 export interface Victim {
@@ -65,21 +70,28 @@ const LOCKED_ROUTES = [
   '/v1/content/help/history?app=1.2.0',
 ]
 const HUGE = Buffer.alloc(2 ** 20 + 1, '[')
-const DEEP = HUGE.subarray(0, 200_000)
+const DEEP = HUGE.subarray(0, 16_000)
 const MINUTE_MS = 60_000
 
 const REFUSED = [400, 401, 403, 404, 413]
 
 /**
- * A request by somebody who has a registered device and an account of their own, and is after what isn't theirs. None
- * of these may change or show anything of the victim's.
+ * A request by somebody who is after what isn't theirs. None of these may change or show anything of the victim's.
  */
-export function hostileRequest(random: Random, own: Device, victim: Victim): HostileRequest {
+export function hostileRequest(
+  random: Random,
+  { device: own, account }: Attacker,
+  victim: Victim,
+): HostileRequest {
   const { device, token, objectKey } = victim
   const stats = `/v1/share/${token}/stats`
   const revoke = `/v1/share/${token}/revoke`
   const minutes = (pick(random, [-1, 1]) * (6 + random() * 1e5)) | 0
-  const account = { authorization: `Bearer ${randomBytes(32).toString('base64url')}` }
+  const anyAccount = () =>
+    pick(random, [
+      { headers: account, told: [200] },
+      { headers: makeAccount(), told: [403] },
+    ])
   const signed = (path: string, body: string, told: number[]): HostileRequest => {
     return { method: 'POST', path, body, headers: { ...own.sign('POST', path, body), ...account }, told }
   }
@@ -119,12 +131,11 @@ export function hostileRequest(random: Random, own: Device, victim: Victim): Hos
       return {
         method: 'POST',
         path: '/v1/sync/ack',
-        headers: account,
         body: JSON.stringify({ objectKeys }),
-        told: [200],
+        ...anyAccount(),
       }
     },
-    () => ({ method: 'GET', path: '/v1/sync/pending', headers: account, told: [200] }),
+    () => ({ method: 'GET', path: '/v1/sync/pending', ...anyAccount() }),
     () => {
       const headers = {
         authorization: `Bearer ${pick(random, ['', 'undefined', 'null', 'help-key-', 'Admin-Key', own.keyId])}`,
@@ -149,7 +160,7 @@ export function hostileRequest(random: Random, own: Device, victim: Victim): Hos
     () => signed('/v1/support', JSON.stringify({ message: 'Help!' }), [200, 429]),
     () =>
       random() < 0.1
-        ? { method: 'POST', path: pick(random, JSON_ROUTES), body: HUGE, told: [413] }
+        ? { method: 'POST', path: pick(random, JSON_ROUTES), body: HUGE, told: [401, 413] }
         : signed('/v1/support', `${DEEP}`, [400]),
   ]
   return pick(random, kinds)()

@@ -20,7 +20,7 @@ export function requireKey(call: Call, setting: KeySetting) {
  * The secret that a user's phone and Mac share, and by which they meet here. A short one could be guessed, or chosen by
  * two accounts, so it has to be 32 random bytes in base64url.
  */
-export function requireAccount(call: Call) {
+export function requireCredential(call: Call) {
   const credential = bearerOf(call)
   if (!/^[\w-]{43}$/.test(credential)) throw new Refusal(401, "The account's credential is missing")
   return credential

@@ -1,11 +1,10 @@
-import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { type IncomingMessage, type RequestOptions, request } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { GetObjectCommand } from '@aws-sdk/client-s3'
 import { expect, test } from 'vitest'
 import { type Random, seededRandom } from '../../scripts/sample-library/random.ts'
-import { ask, makeDevice, registerDevice, startTestStore, TEST_KEYS } from '../../test/controlPlane.ts'
+import { ask, makeAccount, registerDevice, startTestStore, TEST_KEYS } from '../../test/controlPlane.ts'
 import { startControlPlaneProcess } from '../../test/controlPlaneProcess.ts'
 import { hostileRequest } from '../../test/hostileRequests.ts'
 import { randomRequest, sendRaw } from '../../test/randomRequests.ts'
@@ -18,8 +17,7 @@ const REQUESTS = Number(process.env.PELLUCRANE_REQUESTS ?? 400)
 const SEED = Number(process.env.PELLUCRANE_SEED ?? 1)
 const AT_ONCE = 16
 /** What the server may take more than when it had answered a tenth of them. Before that it isn't warm yet. */
-const MORE_MEGABYTES = 50
-const UNTIL_WARM = 1000
+const MORE_MEGABYTES = 100
 
 /** `fetch` would tidy the path first. Each has a connection of its own: one that lay idle may end just as it's used again. */
 async function sendAsIs(port: number, options: RequestOptions, body: string | Buffer = '') {
@@ -51,7 +49,8 @@ test('whatever is tried, everyone gets the told answer and nobody what is anothe
     lifetime: 'unlimited',
     header: 'aGVhZGVy',
   })
-  const account = { authorization: `Bearer ${randomBytes(32).toString('base64url')}` }
+  const account = makeAccount()
+  await device.send('GET', '/v1/sync/pending', undefined, account)
   const { body: upload } = await ask(`${origin}/v1/sync/upload`, 'POST', {
     headers: account,
     body: { fileName: 'Song.m4a' },
@@ -61,8 +60,8 @@ test('whatever is tried, everyone gets the told answer and nobody what is anothe
   const before = await readAll(config)
   const victim = { device, token: share.token, objectKey: upload.objectKey }
 
-  const own = makeDevice('mac:hostile')
-  await ask(`${origin}/v1/device/register`, 'POST', { body: own.registration })
+  const own = { device: await registerDevice(origin), account: makeAccount() }
+  await own.device.send('GET', '/v1/sync/pending', undefined, own.account)
   const faults: string[] = []
   const port = Number(new URL(origin).port)
   let helped = 0
@@ -77,7 +76,7 @@ test('whatever is tried, everyone gets the told answer and nobody what is anothe
   }
   /** Not even HTTP as it should be. */
   const babble = async (random: Random) => {
-    const babbled = randomRequest(random, ROUTES, [own.keyId, 'constructor'])
+    const babbled = randomRequest(random, ROUTES, [own.device.keyId, 'constructor'])
     const { status } = await sendRaw(port, babbled.text, babbled.isValid ? 60_000 : 50)
     const isTold = babbled.isValid ? status !== null && status < 500 : (status ?? 0) < 500
     return isTold ? null : `${babbled.text.slice(0, 400)}\n-> ${status}`
@@ -99,12 +98,12 @@ test('whatever is tried, everyone gets the told answer and nobody what is anothe
   )
   expect(faults).toEqual([])
   expect(helped).toBe(5)
-  if (REQUESTS / 10 > UNTIL_WARM) expect(server.memory()).toBeLessThan(memory + MORE_MEGABYTES)
+  expect(server.memory()).toBeLessThan(memory + MORE_MEGABYTES)
 
   const after = await readAll(config)
   for (const [key, text] of before) expect([key, after.get(key)]).toEqual([key, text])
   const added = [...after.keys()].filter(
-    (key) => !before.has(key) && !/^(devices|support|signups)\//.test(key),
+    (key) => !before.has(key) && !/^(accounts|devices|support|signups)\//.test(key),
   )
   expect(added).toEqual([])
   const headers = { authorization: `Bearer ${TEST_KEYS.CONTROL_PLANE_ADMIN_KEY}` }

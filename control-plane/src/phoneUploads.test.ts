@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   accountPrefix,
   buildObjectKey,
+  hasRoomFor,
   objectKeyBelongsToAccount,
   sanitizeFileName,
   validateUploadSize,
@@ -58,6 +59,13 @@ test.each([
 ])('a size of %j is read as %j', (sizeBytes, read) => {
   const expected = typeof read === 'string' ? { ok: false, error: read } : { ok: true, size: read }
   expect(validateUploadSize(sizeBytes)).toEqual(expected)
+})
+
+test('an account holds 1,000 files, each counted once', () => {
+  const files = (count: number) =>
+    Array.from({ length: count }, (_, at) => ({ objectKey: `${at}`, sizeBytes: 1 }))
+  expect(hasRoomFor(files(1000), files(10))).toBe(true)
+  expect(hasRoomFor(files(10), files(1001))).toBe(false)
 })
 
 test('nothing but what lies under the account’s own prefix is its own', () => {

@@ -4,6 +4,23 @@ import { timedKeyName } from './objectKeys.ts'
 
 export const SYNC_MAX_BYTES = 500 * 2 ** 20
 
+/** The most that may wait for a Mac. */
+export const MAX_WAITING = 1000
+const MAX_WAITING_BYTES = 20 * 2 ** 30
+
+export interface UploadedFile {
+  objectKey: string
+  sizeBytes: number
+}
+
+/** Whether an account holds all of them: those that wait, and those whose address was handed out just now. */
+export function hasRoomFor(waiting: readonly UploadedFile[], expected: readonly UploadedFile[]) {
+  // An address takes more than one file, and where no size was told, the next one may be larger.
+  const sizes = new Map([...waiting, ...expected].map((file) => [file.objectKey, file.sizeBytes]))
+  const bytes = [...sizes.values()].reduce((sum, size) => sum + size, 0)
+  return sizes.size <= MAX_WAITING && bytes <= MAX_WAITING_BYTES
+}
+
 const MAX_STEM_CHARS = 80
 
 /** Phone and Mac of one account meet under it. The credential itself is in no name. */

@@ -31,8 +31,10 @@ async function answerWith(answers: Record<string, { status?: number; body?: stri
   const requests: { path: string; headers: IncomingMessage['headers']; body: string }[] = []
   const server = createServer(async (request, response) => {
     const path = request.url ?? ''
-    requests.push({ path, headers: request.headers, body: await text(request) })
-    const { status = 200, body = '{}', cutOff } = answers[path] ?? { status: 404 }
+    const asked = { path, headers: request.headers, body: await text(request) }
+    const isRegistration = path === '/v1/device/register'
+    if (!isRegistration) requests.push(asked)
+    const { status = 200, body = '{}', cutOff } = answers[path] ?? { status: isRegistration ? 200 : 404 }
     response.writeHead(status, { 'Content-Length': Buffer.byteLength(body) })
     if (!cutOff) return response.end(body)
     response.write(body.slice(1), () => response.destroy())
@@ -48,10 +50,14 @@ test('what the phone sent lies in the import folder, and nowhere else any more',
   const { origin, send } = await startTestControlPlane()
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   const sound = randomBytes(300_000)
-  const { body: upload } = await send('POST', '/v1/sync/upload', {
-    headers: { authorization: `Bearer ${ACCOUNT_KEY}` },
-    body: { fileName: 'On the bus.m4a', sizeBytes: sound.length },
-  })
+  const askToSend = () =>
+    send('POST', '/v1/sync/upload', {
+      headers: { authorization: `Bearer ${ACCOUNT_KEY}` },
+      body: { fileName: 'On the bus.m4a', sizeBytes: sound.length },
+    })
+  expect((await askToSend()).status).toBe(403)
+  expect(await pollDeviceSync()).toMatchObject({ skipped: false, downloaded: 0, failed: 0 })
+  const { body: upload } = await askToSend()
   await fetch(upload.uploadUrl, { method: 'PUT', body: sound })
 
   const path = join(folder, upload.objectKey.split('/').at(-1))
@@ -125,6 +131,12 @@ test.each([
   const { requests } = await answerWith({ '/v1/sync/pending': answer })
   expect(await pollDeviceSync()).toMatchObject(result)
   expect(requests).toHaveLength(1)
+})
+
+test('a control plane without a store has no relay, which is no fault', async () => {
+  const { origin } = await startTestControlPlane({ env: { SYNC_SPACES_BUCKET: '' } })
+  vi.stubEnv('PELLUCRANE_API_BASE', origin)
+  expect(await pollDeviceSync()).toMatchObject({ skipped: true, reason: 'sync_not_configured' })
 })
 
 test('an answer that breaks off is a failure of the poll', async () => {

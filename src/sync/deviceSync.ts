@@ -7,6 +7,7 @@ import { logger } from '../diagnostics/logger.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { controlPlaneBaseUrl } from '../settings/env.ts'
 import { readSettings } from '../settings/settings.ts'
+import { deviceSignedHeaders } from '../share/deviceSignedHeaders.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { isPlainSegment } from '../shared/sourceIds.ts'
@@ -42,6 +43,20 @@ const ask = (path: string, request: RequestInit & { headers?: Record<string, str
     headers: { ...accountHeaders(), ...request.headers },
     signal: AbortSignal.timeout(PATIENCE_MS),
   })
+
+/**
+ * Asks what waits. That this Mac signs it opens the account: until then the phone can't send anything. One that can't sign
+ * asks all the same, and gets what waits in an account that's open.
+ */
+async function askPending() {
+  let unsigned: string | undefined
+  const signing = deviceSignedHeaders(controlPlaneBaseUrl(), 'GET', '/v1/sync/pending', '')
+  const headers = await signing.catch((error) => {
+    unsigned = errorMessage(error)
+    return {}
+  })
+  return { pending: await ask('pending', { headers }), unsigned }
+}
 
 /** The key comes from outside, and whatever it says, the file lands in the folder. */
 function finalNameFromObjectKey(objectKey: string) {
@@ -130,18 +145,19 @@ export async function pollDeviceSync(): Promise<DeviceSyncResult> {
   const folder = join(importFolder, PHONE_SYNC_SUBDIR)
   mkdirSync(folder, { recursive: true })
 
-  let pending: Response
+  let answer: Awaited<ReturnType<typeof askPending>>
   try {
-    pending = await ask('pending')
+    answer = await askPending()
   } catch (error) {
     logger.error('device_sync.pending_unreachable', { message: errorMessage(error) })
     return { ...NOTHING, reason: 'pending_unreachable' }
   }
+  const { pending, unsigned } = answer
   const { ok, status } = pending
   if (status === 503) return { ...NOTHING, skipped: true, reason: 'sync_not_configured' }
   const text = await pending.text()
   if (!ok) {
-    logger.error('device_sync.pending_failed', { status, body: text.slice(0, 300) })
+    logger.error('device_sync.pending_failed', { status, body: text.slice(0, 300), unsigned })
     return { ...NOTHING, reason: `pending_${status}` }
   }
   let list: unknown

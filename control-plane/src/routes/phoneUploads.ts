@@ -1,14 +1,16 @@
-import { requireAccount } from '../callers.ts'
+import { DEVICE_KEY_HEADER } from '../../../src/shared/deviceSignature.ts'
+import { expectFile, listWaiting, openAccount, requireAccount } from '../accounts.ts'
+import { requireDevice } from '../devices.ts'
 import {
-  accountPrefix,
   buildObjectKey,
+  MAX_WAITING,
   objectKeyBelongsToAccount,
   validateUploadSize,
 } from '../phoneUploads.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
 import { jsonFields, type Route } from '../route.ts'
-import { deleteObjectKeys, listPrefix, presignGetUrl, presignPutUrl } from '../spaces.ts'
+import { deleteObjectKeys, presignGetUrl, presignPutUrl } from '../spaces.ts'
 
 /** Holds a phone's recordings for the hours until the Mac fetches them. */
 export const phoneUploadRoutes: readonly Route[] = [
@@ -17,15 +19,18 @@ export const phoneUploadRoutes: readonly Route[] = [
     path: '/v1/sync/upload',
     async handle(call) {
       const store = storeOf(call.plane)
-      const credential = requireAccount(call)
-      const { fileName, sizeBytes } = jsonFields(call)
+      const account = await requireAccount(call)
+      const { fileName, sizeBytes } = await jsonFields(call)
       const size = validateUploadSize(sizeBytes)
       if (!size.ok) throw new Refusal(400, size.error)
       const name = typeof fileName === 'string' ? fileName : ''
-      const key = buildObjectKey(credential, name, call.plane.now())
+      const key = buildObjectKey(account.credential, name, call.plane.now())
       if (!key.ok) throw new Refusal(400, key.error)
-      const uploadUrl = await presignPutUrl(store, key.objectKey, undefined, size.size ?? undefined)
-      return { status: 200, body: { objectKey: key.objectKey, uploadUrl } }
+      const { objectKey } = key
+      // Made first, so that it ends before its place does.
+      const uploadUrl = await presignPutUrl(store, objectKey, undefined, size.size ?? undefined)
+      await expectFile(call, account, { objectKey, sizeBytes: size.size })
+      return { status: 200, body: { objectKey, uploadUrl } }
     },
   },
   {
@@ -33,8 +38,12 @@ export const phoneUploadRoutes: readonly Route[] = [
     path: '/v1/sync/pending',
     async handle(call) {
       const store = storeOf(call.plane)
-      const waiting = await listPrefix(store, accountPrefix(requireAccount(call)))
-      const items = waiting.map(async ({ objectKey, sizeBytes }) => ({
+      const isSigned = call.headers[DEVICE_KEY_HEADER] !== undefined
+      const { prefix } = await (isSigned
+        ? openAccount(call, await requireDevice(call))
+        : requireAccount(call))
+      const waiting = await listWaiting(store, prefix)
+      const items = waiting.slice(0, MAX_WAITING).map(async ({ objectKey, sizeBytes }) => ({
         ...{ objectKey, sizeBytes },
         downloadUrl: await presignGetUrl(store, objectKey),
       }))
@@ -46,10 +55,13 @@ export const phoneUploadRoutes: readonly Route[] = [
     path: '/v1/sync/ack',
     async handle(call) {
       const store = storeOf(call.plane)
-      const credential = requireAccount(call)
-      const { objectKeys } = jsonFields(call)
+      const { prefix, credential } = await requireAccount(call)
+      const { objectKeys } = await jsonFields(call)
       if (!Array.isArray(objectKeys)) throw new Refusal(400, 'objectKeys must be a list')
-      const own = objectKeys.filter((key) => objectKeyBelongsToAccount(key, credential))
+      if (objectKeys.length > MAX_WAITING) throw new Refusal(400, `objectKeys must be at most ${MAX_WAITING}`)
+      const named = new Set(objectKeys.filter((key) => objectKeyBelongsToAccount(key, credential)))
+      const waiting = named.size > 0 ? await listWaiting(store, prefix) : []
+      const own = waiting.flatMap(({ objectKey }) => (named.has(objectKey) ? [objectKey] : []))
       await deleteObjectKeys(store, own)
       return { status: 200, body: { deleted: own.length } }
     },
