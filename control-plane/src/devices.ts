@@ -52,8 +52,8 @@ const MAX_CLOCK_DIFFERENCE_MS = 5 * 60_000
 
 const refuse = (error: string): DeviceCaller => ({ ok: false, status: 401, error })
 
-/** What can be told without asking the store is told first. */
-export async function checkDevice({ plane, method, target, headers, body }: Call): Promise<DeviceCaller> {
+/** What can be told without asking the store is told first, and the body is taken in only from a device that's known. */
+export async function checkDevice({ plane, method, target, headers, readBody }: Call): Promise<DeviceCaller> {
   const store = storeOf(plane)
   const [device, time, signature] = [DEVICE_KEY_HEADER, DEVICE_TIME_HEADER, DEVICE_SIGNATURE_HEADER].map(
     (name) => String(headers[name] ?? ''),
@@ -67,7 +67,9 @@ export async function checkDevice({ plane, method, target, headers, body }: Call
   const registration = await findJsonObject(store, deviceObjectKey(device))
   const key = isRecord(registration) ? readPublicKey(registration.publicKey) : null
   if (!key) return refuse("This Mac isn't registered")
-  const bodyDigest = createHash('sha256').update(body).digest('hex')
+  const bodyDigest = createHash('sha256')
+    .update(await readBody())
+    .digest('hex')
   const payload = deviceSigningPayload({ method, path: target, time, bodyDigest })
   const isGenuine = verify(null, Buffer.from(payload), key, Buffer.from(signature, 'base64'))
   return isGenuine ? { ok: true, device } : refuse("The signature doesn't fit the request")

@@ -17,4 +17,7 @@ const { origin, hasStore, close } = await startControlPlane({
 })
 log('server.started', { origin, hasStore })
 
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, () => void close())
+// A store that doesn't answer would keep the process for half a minute more, though nobody waits for it any longer.
+for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+  process.once(signal, () => void close().then(() => process.exit()))
+}

@@ -12,7 +12,8 @@ export interface Call {
   /** The named segments of the route's path, decoded. */
   params: Readonly<Record<string, string>>
   headers: IncomingHttpHeaders
-  body: Buffer
+  /** Takes in the body. Whoever asks is checked before that, as far as it can be done without. */
+  readBody: () => Promise<Buffer>
   /** Of whoever asks, as far as it can be known. */
   address: string
 }
@@ -28,11 +29,14 @@ export interface Route {
   method: 'GET' | 'POST' | 'PUT'
   /** `/v1/share/:token/stats`: a name stands for exactly one segment. */
   path: string
+  /** For the few routes that are sent more than some fields. */
+  maxBodyBytes?: number
   handle: (call: Call) => Promise<Reply> | Reply
 }
 
 /** Null for a body that isn't JSON: whatever checks the fields refuses that, too. */
-export function jsonBody({ body }: Call): unknown {
+export async function jsonBody({ readBody }: Call): Promise<unknown> {
+  const body = await readBody()
   try {
     return JSON.parse(body.toString('utf8'))
   } catch {
@@ -41,7 +45,7 @@ export function jsonBody({ body }: Call): unknown {
 }
 
 /** The fields of a JSON body. One that is no object has none. */
-export function jsonFields(call: Call): Record<string, unknown> {
-  const body = jsonBody(call)
+export async function jsonFields(call: Call): Promise<Record<string, unknown>> {
+  const body = await jsonBody(call)
   return isRecord(body) ? body : {}
 }

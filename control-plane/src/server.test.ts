@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
-import { startTestControlPlane, TEST_KEYS } from '../../test/controlPlane.ts'
+import { once } from 'node:events'
+import { connect } from 'node:net'
+import { expect, onTestFinished, test } from 'vitest'
+import { makeDevice, startTestControlPlane, TEST_KEYS } from '../../test/controlPlane.ts'
+import { startControlPlane } from './server.ts'
 
 const LOCKED = [
   ['CONTROL_PLANE_ADMIN_KEY', '/v1/signups'],
@@ -19,10 +22,70 @@ test.each(LOCKED)('%s opens %s, no other key does, and an empty one opens nothin
   expect(await statusWith(shut, ' ')).toBe(503)
 })
 
-test('a body that is too large is refused with an answer that its sender can read', async () => {
-  const { send } = await startTestControlPlane()
-  const reply = await send('POST', '/v1/signups', { body: Buffer.alloc(20 * 2 ** 20) })
-  expect(reply).toMatchObject({ status: 413, body: { error: 'The body exceeds 1048576 bytes' } })
+test.each([
+  ['POST', '/v1/signups', {}, 16_384],
+  ['PUT', '/v1/content/help', { authorization: `Bearer ${TEST_KEYS.CONTROL_PLANE_HELP_KEY}` }, 1_048_576],
+])(
+  'a body that is too large for %s %s is refused with an answer that its sender can read',
+  async (...asked) => {
+    const [method, path, headers, most] = asked
+    const { send } = await startTestControlPlane()
+    const reply = await send(method, path, { headers, body: Buffer.alloc(20 * 2 ** 20) })
+    expect(reply).toMatchObject({ status: 413, body: { error: `The body exceeds ${most} bytes` } })
+    expect((await send(method, path, { headers, body: Buffer.alloc(most) })).status).toBe(400)
+  },
+)
+
+/** The head of a request whose body is still to come. */
+const headOf = (method: string, path: string, headers: Record<string, string> = {}) =>
+  [
+    `${method} ${path} HTTP/1.1`,
+    'Host: localhost',
+    'Content-Length: 10000',
+    ...Object.entries(headers).map(([name, value]) => `${name}: ${value}`),
+    '\r\n',
+  ].join('\r\n')
+
+const stranger = { authorization: `Bearer ${'x'.repeat(43)}` }
+
+/** Sends this much of a request and no more, and answers the status that comes all the same. */
+async function statusAfter(origin: string, start: string) {
+  const socket = connect(Number(new URL(origin).port), '127.0.0.1')
+  onTestFinished(() => void socket.destroy())
+  socket.write(start)
+  const [answer] = await once(socket, 'data')
+  return Number(String(answer).split(' ')[1])
+}
+
+test.each([
+  ['PUT', '/v1/content/help', stranger],
+  ['POST', '/v1/sync/ack', stranger],
+  ['POST', '/v1/share', {}],
+  ['POST', '/v1/support', makeDevice().sign('POST', '/v1/support')],
+  ['POST', '/v1/telemetry', makeDevice().sign('POST', '/v1/telemetry', '', 0)],
+])('nobody has to send %s %s to learn that it will be refused', async (method, path, headers) => {
+  const { origin } = await startTestControlPlane()
+  expect([401, 403]).toContain(await statusAfter(origin, headOf(method, path, headers)))
+})
+
+test('who sends a body without its length is told to say it', async () => {
+  const { origin } = await startTestControlPlane()
+  const head = 'POST /v1/signups HTTP/1.1\r\nHost: localhost\r\nTransfer-Encoding: chunked\r\n\r\n'
+  expect(await statusAfter(origin, `${head}2\r\n{}\r\n0\r\n\r\n`)).toBe(411)
+})
+
+test('those who send slowly don’t keep the server from ending', async () => {
+  const { origin, close } = await startControlPlane({ env: {} })
+  const starts = [headOf('POST', '/v1/signups'), 'POST /v1/signups HTTP/1.1\r\nx-', '']
+  for (const start of starts) {
+    const socket = connect(Number(new URL(origin).port), '127.0.0.1').on('error', () => {})
+    onTestFinished(() => void socket.destroy())
+    await once(socket, 'connect')
+    socket.write(start)
+  }
+  const started = performance.now()
+  await close()
+  expect(performance.now() - started).toBeLessThan(5000)
 })
 
 test('a page of another address may ask, with a key too', async () => {

@@ -9,8 +9,15 @@ import type { Reply } from './route.ts'
 import { ROUTES } from './routeTable.ts'
 import { readSpacesConfig } from './spaces.ts'
 
-/** The largest that anyone has to send are help words. */
-const MAX_BODY_BYTES = 2 ** 20
+/** Room for a help request in any script, which is the most that a stranger has to say. */
+const MAX_BODY_BYTES = 16 * 2 ** 10
+
+/** For a request to arrive, and for its answer to get on. Whoever is slower would keep its place from others. */
+const REQUEST_MS = 15_000
+const MAX_CONNECTIONS = 1000
+
+/** Those who are being answered when the server ends have so long to read it. */
+const LAST_ANSWERS_MS = 4000
 
 /**
  * Nobody is known here by a cookie, so pages from anywhere may ask: the listener's, the sign-up and the builds page lie
@@ -21,17 +28,20 @@ const FOR_EVERY_PAGE = {
   'Access-Control-Allow-Headers': 'authorization, content-type',
 }
 
-async function readBody(request: IncomingMessage) {
-  const chunks: Buffer[] = []
+async function readWhole(request: IncomingMessage, maxBytes: number) {
+  // Put together at once: thousands of tiny pieces would take many times the room of what they hold.
+  const body = Buffer.allocUnsafe(maxBytes)
   let size = 0
   // The request lives on when the loop is left: it still has to be answered.
   for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    size += chunk.length
-    if (size > MAX_BODY_BYTES) throw new Refusal(413, `The body exceeds ${MAX_BODY_BYTES} bytes`)
-    chunks.push(chunk)
+    if (size + chunk.length > maxBytes) throw new Refusal(413, `The body exceeds ${maxBytes} bytes`)
+    size += chunk.copy(body, size)
   }
-  return Buffer.concat(chunks)
+  return body.subarray(0, size)
 }
+
+/** In thousands of tiny pieces, a body takes hundreds of times its size, and long to go through. */
+const isInPieces = ({ headers }: IncomingMessage) => headers['transfer-encoding'] !== undefined
 
 /** Behind a proxy every connection is the proxy's, which adds whom it speaks for at the end of a header. */
 function addressOf({ headers, socket }: IncomingMessage, env: NodeJS.ProcessEnv) {
@@ -42,17 +52,20 @@ function addressOf({ headers, socket }: IncomingMessage, env: NodeJS.ProcessEnv)
 
 async function answer(plane: ControlPlane, request: IncomingMessage): Promise<Reply> {
   const { method = '', url: target = '/', headers } = request
+  // Once somebody has left, it can't be told any more.
+  const address = addressOf(request, plane.env)
   if (method === 'OPTIONS') return { status: 204 }
+  if (isInPieces(request)) throw new Refusal(411, 'Content-Length is required')
   const [pathname = '', query] = target.split(/\?(.*)/s)
   for (const route of ROUTES) {
     if (route.method !== method) continue
     const params = matchPath(route.path, pathname)
     if (!params) continue
-    const body = await readBody(request)
-    const address = addressOf(request, plane.env)
+    let body: Promise<Buffer> | undefined
     return route.handle({
-      ...{ plane, method, target, params, headers, body, address },
+      ...{ plane, method, target, params, headers, address },
       query: new URLSearchParams(query),
+      readBody: () => (body ??= readWhole(request, route.maxBodyBytes ?? MAX_BODY_BYTES)),
     })
   }
   throw new Refusal(404, 'Not found')
@@ -73,6 +86,7 @@ const STILL_SENDING_MS = 5000
 /** A client may go on sending a body that was refused, and reads the answer only after that. It gets some time to. */
 function dropTheRest(request: IncomingMessage) {
   if (request.complete) return
+  if (isInPieces(request)) return void request.destroy()
   request.resume()
   setTimeout(() => request.complete || request.destroy(), STILL_SENDING_MS).unref()
 }
@@ -105,11 +119,14 @@ export async function startControlPlane({
   now = () => new Date(),
 }: ControlPlaneOptions = {}) {
   const plane: ControlPlane = { env, store: readSpacesConfig(env), now }
-  const server = createServer(async (request, response) => {
+  const patience = { requestTimeout: REQUEST_MS, connectionsCheckingInterval: 1000 }
+  const server = createServer(patience, async (request, response) => {
     const reply = await answer(plane, request).catch((error) => replyToFailure(error, request))
+    response.setTimeout(REQUEST_MS)
     send(response, reply)
     dropTheRest(request)
   })
+  server.maxConnections = MAX_CONNECTIONS
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
     server.listen(port, host, () => resolve())
@@ -117,7 +134,14 @@ export async function startControlPlane({
   return {
     origin: `http://${host}:${(server.address() as AddressInfo).port}`,
     hasStore: plane.store !== null,
-    /** Whoever is being answered still gets the answer. */
-    close: () => new Promise<void>((resolve) => server.close(() => resolve())),
+    /** Whoever is being answered still gets the answer, but nobody keeps the server from ending. */
+    close: () =>
+      new Promise<void>((resolve) => {
+        const cutOff = setTimeout(() => server.closeAllConnections(), LAST_ANSWERS_MS)
+        server.close(() => {
+          clearTimeout(cutOff)
+          resolve()
+        })
+      }),
   }
 }

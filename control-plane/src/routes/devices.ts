@@ -8,7 +8,7 @@ export const deviceRoutes: readonly Route[] = [
     method: 'POST',
     path: '/v1/device/register',
     async handle(call) {
-      const { keyId, ...device } = readRegistration(jsonFields(call))
+      const { keyId, ...device } = readRegistration(await jsonFields(call))
       const registeredAt = call.plane.now().toISOString()
       // Whoever else learns the public key can't say that it's another Mac's.
       await updateJsonObject(storeOf(call.plane), deviceObjectKey(keyId), (stored) =>

@@ -23,7 +23,10 @@ const readIndex = async ({ plane }: Call, app: string) =>
 const changeIndex = ({ plane }: Call, app: string, change: (index: HelpIndex) => HelpIndex) =>
   updateJsonObject(storeOf(plane), helpIndexKey(app), (stored) => change(asHelpIndex(stored)))
 
-function readFields(call: Call) {
+/** Help words are the largest that anyone has to send. */
+const MAX_WORDS_BYTES = 2 ** 20
+
+async function readFields(call: Call) {
   requireKey(call, 'CONTROL_PLANE_HELP_KEY')
   return jsonFields(call)
 }
@@ -32,7 +35,7 @@ const changeRoute = (change: string, apply: (index: HelpIndex) => HelpIndex): Ro
   method: 'POST',
   path: `/v1/content/help/${change}`,
   async handle(call) {
-    const app = readAppVersion(readFields(call).app)
+    const app = readAppVersion((await readFields(call)).app)
     return { status: 200, body: { index: await changeIndex(call, app, apply) } }
   },
 })
@@ -56,8 +59,9 @@ export const helpWordsRoutes: readonly Route[] = [
   {
     method: 'PUT',
     path: '/v1/content/help',
+    maxBodyBytes: MAX_WORDS_BYTES,
     async handle(call) {
-      const fields = readFields(call)
+      const fields = await readFields(call)
       const app = readAppVersion(fields.app)
       const { schema, base } = fields
       if (schema !== HELP_SCHEMA) throw new Refusal(400, `schema must be ${HELP_SCHEMA}`)

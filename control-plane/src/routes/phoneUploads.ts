@@ -53,6 +53,8 @@ export const phoneUploadRoutes: readonly Route[] = [
   {
     method: 'POST',
     path: '/v1/sync/ack',
+    // Room for as many keys as one answer lists.
+    maxBodyBytes: 256 * 2 ** 10,
     async handle(call) {
       const store = storeOf(call.plane)
       const { prefix, credential } = await requireAccount(call)

@@ -46,7 +46,7 @@ export const shareRoutes: readonly Route[] = [
     async handle(call) {
       const owner = await requireDevice(call)
       const store = storeOf(call.plane)
-      const { share, sizeBytes } = readNewShare(jsonFields(call), owner, call.plane.now())
+      const { share, sizeBytes } = readNewShare(await jsonFields(call), owner, call.plane.now())
       const token = newToken(share.lifetime)
       const { record, sound } = shareObjectKeys(token)
       await putJsonObject(store, record, share)

@@ -20,7 +20,7 @@ export const signupRoutes: readonly Route[] = [
     method: 'POST',
     path: '/v1/signups',
     async handle(call) {
-      const form = jsonFields(call)
+      const form = await jsonFields(call)
       const email = normalizeSignupEmail(form.email)
       if (!email.ok) throw new Refusal(400, email.error)
       const contact = normalizeSignupContact(form)

@@ -13,7 +13,8 @@ export const supportRoutes: readonly Route[] = [
     path: '/v1/support',
     async handle(call) {
       const store = storeOf(call.plane)
-      return handleSupportRequest(await checkDevice(call), jsonBody(call), {
+      const caller = await checkDevice(call)
+      return handleSupportRequest(caller, caller.ok ? await jsonBody(call) : null, {
         limiter,
         store: (objectKey, record) => putJsonObject(store, objectKey, record),
         email: readSupportEmailConfig(call.plane.env) ?? undefined,

@@ -51,7 +51,7 @@ export const telemetryRoutes: readonly Route[] = [
     path: '/v1/telemetry',
     async handle(call) {
       const device = await requireDevice(call)
-      const check = validateTelemetryPayload(jsonBody(call))
+      const check = validateTelemetryPayload(await jsonBody(call))
       if (!check.ok) throw new Refusal(400, check.error)
       const report = { ...check.payload, ...(isOwnMac(call, device) && { internal: true as const }) }
       const objectKey = buildTelemetryObjectKey(report.installId, report.reportDate)
@@ -63,7 +63,7 @@ export const telemetryRoutes: readonly Route[] = [
     path: '/v1/telemetry/funnel',
     async handle(call) {
       const device = await requireDevice(call)
-      const check = validateFunnelRecord(jsonBody(call))
+      const check = validateFunnelRecord(await jsonBody(call))
       if (!check.ok) throw new Refusal(400, check.error)
       const record = { ...check.record, ...(isOwnMac(call, device) && { internal: true as const }) }
       return keepReport(call, funnelObjectKey(record.installId), record, parseStoredFunnel)
