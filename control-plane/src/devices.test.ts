@@ -57,3 +57,21 @@ test('nobody speaks for another device by registering under its id', async () =>
   expect((await send('GET', path, { headers: thief.sign('GET', path) })).status).toBe(403)
   expect((await mac.send('GET', path)).status).toBe(200)
 })
+
+test('twenty new keys an hour come from one address, and known ones as often as they like', async () => {
+  const { send } = await startTestControlPlane({ env: { CONTROL_PLANE_PROXY: '1' } })
+  const register = async (from: string, device = makeDevice()) => {
+    const headers = { 'X-Forwarded-For': from }
+    return (await send('POST', '/v1/device/register', { headers, body: device.registration })).status
+  }
+  const known = makeDevice()
+  for (let times = 0; times < 30; times++) expect(await register('203.0.113.7', known)).toBe(200)
+  for (let times = 1; times < 20; times++) expect(await register('203.0.113.7')).toBe(200)
+  expect(await register('203.0.113.7')).toBe(429)
+  expect(await register('203.0.113.7', known)).toBe(200)
+
+  // Whoever has one of these has all addresses of its network.
+  for (let times = 0; times < 20; times++) expect(await register(`2001:db8:0:1::${times}`)).toBe(200)
+  expect(await register('2001:db8::1:5:6:7:8')).toBe(429)
+  expect(await register('2001:db8::2:0:0:0:1')).toBe(200)
+})

@@ -38,6 +38,8 @@ export type SupportCaller = DeviceCaller
 
 export interface SupportRequestDeps {
   limiter: SupportRateLimiter
+  /** Counts the message for the address that it came from, and tells whether it's one too many. */
+  isAddressLimited?: (now: number) => boolean
   store: (objectKey: string, record: SupportRecord) => Promise<void>
   /** Missing where no messages are mailed. */
   email?: SupportEmailConfig | undefined
@@ -63,17 +65,25 @@ export class SupportRateLimiter {
     return this.sent.size
   }
 
+  private recent(device: string, now: number) {
+    return this.sent.get(device)?.filter((time) => time > now - this.windowMs) ?? []
+  }
+
+  /** Whether the next message is one too many. */
+  isFull(device: string, now: number) {
+    return this.recent(device, now).length >= this.limit
+  }
+
   /** Tests and counts at once: two messages on their way together can't both take the last place. */
   limited(device: string, now = Date.now()) {
-    const isInWindow = (time: number | undefined) => time !== undefined && time > now - this.windowMs
-    for (const [silent, times] of this.sent) {
-      if (isInWindow(times.at(-1))) break
+    for (const silent of this.sent.keys()) {
+      if (this.recent(silent, now).length > 0) break
       this.sent.delete(silent)
     }
-    const recent = this.sent.get(device)?.filter(isInWindow) ?? []
-    if (recent.length >= this.limit) return true
+    if (this.isFull(device, now)) return true
+    const times = [...this.recent(device, now), now]
     this.sent.delete(device)
-    this.sent.set(device, [...recent, now])
+    this.sent.set(device, times)
     return false
   }
 }
@@ -149,13 +159,23 @@ export function readSupportEmailConfig(env: NodeJS.ProcessEnv = process.env): Su
 export async function handleSupportRequest(
   caller: SupportCaller,
   body: unknown,
-  { limiter, store, email, log, now = () => new Date(), randomId = randomUUID }: SupportRequestDeps,
+  {
+    limiter,
+    isAddressLimited = () => false,
+    store,
+    email,
+    log,
+    now = () => new Date(),
+    randomId = randomUUID,
+  }: SupportRequestDeps,
 ): Promise<Reply> {
   if (!caller.ok) return { status: caller.status, body: { error: caller.error } }
   const check = validateSupportBody(body)
   if (!check.ok) return { status: 400, body: { error: check.error } }
   const time = now()
-  if (limiter.limited(caller.device, time.getTime())) {
+  const at = time.getTime()
+  // One that's refused for its address takes none of the device's places.
+  if (limiter.isFull(caller.device, at) || isAddressLimited(at) || limiter.limited(caller.device, at)) {
     return { status: 429, body: { error: 'Too many messages; try again in an hour.' } }
   }
 

@@ -112,6 +112,18 @@ test('only its maker can revoke a link, and nothing of it stays', async () => {
   expect((await send('POST', `${path}/listen`)).status).toBe(404)
 })
 
+test('a Mac makes sixty links an hour', async () => {
+  let now = Date.now()
+  const { origin } = await startTestControlPlane({ now: () => new Date(now) })
+  const mac = await registerDevice(origin, () => new Date(now))
+  const share = async (fields = {}) => (await mac.send('POST', '/v1/share', { ...SHARE, ...fields })).status
+  expect(await share({ sizeBytes: 0 })).toBe(400)
+  const first = await Promise.all(Array.from({ length: 61 }, () => share()))
+  expect(first.sort()).toEqual([...Array(60).fill(200), 429])
+  now += 60 * 60_000
+  expect(await share()).toBe(200)
+})
+
 test.each([
   [{ lifetime: 'forever' }, 400, 'lifetime must be "once", "24h" or "unlimited"'],
   [{ sizeBytes: 52_428_801 }, 413, 'This take is too long for a private link (50 MB limit).'],

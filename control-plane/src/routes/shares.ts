@@ -20,6 +20,10 @@ import {
   putJsonObject,
   updateJsonObject,
 } from '../spaces.ts'
+import { SupportRateLimiter } from '../support.ts'
+
+const LINKS_AN_HOUR = 60
+const limiter = new SupportRateLimiter(LINKS_AN_HOUR)
 
 const keysOf = ({ params }: Call) => shareObjectKeys(params.token ?? '')
 
@@ -46,7 +50,11 @@ export const shareRoutes: readonly Route[] = [
     async handle(call) {
       const owner = await requireDevice(call)
       const store = storeOf(call.plane)
-      const { share, sizeBytes } = readNewShare(await jsonFields(call), owner, call.plane.now())
+      const now = call.plane.now()
+      const { share, sizeBytes } = readNewShare(await jsonFields(call), owner, now)
+      if (limiter.limited(owner, now.getTime())) {
+        throw new Refusal(429, `A Mac makes at most ${LINKS_AN_HOUR} private links an hour. Try again later.`)
+      }
       const token = newToken(share.lifetime)
       const { record, sound } = shareObjectKeys(token)
       await putJsonObject(store, record, share)

@@ -1,4 +1,5 @@
 import { checkDevice } from '../devices.ts'
+import { limitByAddress } from '../limitByAddress.ts'
 import { log } from '../log.ts'
 import { storeOf } from '../plane.ts'
 import { jsonBody, type Route } from '../route.ts'
@@ -6,6 +7,7 @@ import { putJsonObject } from '../spaces.ts'
 import { handleSupportRequest, readSupportEmailConfig, SupportRateLimiter } from '../support.ts'
 
 const limiter = new SupportRateLimiter()
+const isAddressLimited = limitByAddress()
 
 export const supportRoutes: readonly Route[] = [
   {
@@ -16,6 +18,7 @@ export const supportRoutes: readonly Route[] = [
       const caller = await checkDevice(call)
       return handleSupportRequest(caller, caller.ok ? await jsonBody(call) : null, {
         limiter,
+        isAddressLimited: (now) => isAddressLimited(call.address, now),
         store: (objectKey, record) => putJsonObject(store, objectKey, record),
         email: readSupportEmailConfig(call.plane.env) ?? undefined,
         log,
