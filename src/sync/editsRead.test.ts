@@ -1,4 +1,4 @@
-import { mkdirSync, rmSync } from 'node:fs'
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { seededRandom } from '../../scripts/sample-library/random.ts'
@@ -9,7 +9,8 @@ import { syncDeviceId } from '../container/identity.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_CACHE_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { removeFolder } from '../filesystem/tempFolder.ts'
 import { writeSettings } from '../settings/settings.ts'
 import { runContainerIngest } from './syncRun.ts'
 
@@ -43,7 +44,7 @@ test('after a Start over, words that nobody saw here are kept again, and no othe
   const kept = () => withIndex((index) => listSavedTexts(index, 'memo').map(({ text }) => text))
   expect(kept()).toEqual(['unseen'])
   withIndex((index) => index.exec('DELETE FROM saved_texts'))
-  rmSync(CONTAINER_LIBRARY_SNAPSHOT_PATH)
+  for (const gone of [CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_CACHE_DIR]) removeFolder(gone)
   await sync()
   expect(kept()).toEqual(['unseen'])
 })

@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isTextList } from '../shared/isTextList.ts'
-import { SYNC_LOGS_DIR } from './rememberedOps.ts'
 
-/** With the copies of the logs, which a Start over and a restore leave alone: what the user has seen stays seen. */
-const EDITS_READ_PATH = join(SYNC_LOGS_DIR, 'edits-read.json')
+/** Of no snapshot and not in the cache: what the user has seen stays seen after a restore and a Start over, too. */
+const EDITS_READ_PATH = join(WORKBENCH_HOME, 'sync-edits-read.json')
 
 /** The ids of the ops by which users wrote words that showed here; null where no pass has noted any. */
 export function readEditsRead() {

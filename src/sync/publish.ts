@@ -116,9 +116,10 @@ export function publishOutbox({
   const chunk = paths.relativeFromRoot(paths.deviceOpChunk(deviceId, firstSeq))
   const text = serializeChunk(ops)
   new ContainerWriter(root, deviceId).writeFile(chunk, text)
-  // The folder may be emptied before this pass has read it.
-  replaceFile(join(memoryOf(root), chunk), text)
+  // At once: nothing else tells that these numbers are taken, should the folder be emptied …
   rememberLogEnd(throughSeq)
+  // … which may be before this pass has read it.
+  replaceFile(join(memoryOf(root), chunk), text)
   writeDeviceInfo(root, deviceId, throughSeq)
   deleteOutboxOps(
     index,
