@@ -68,8 +68,11 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
         <div className="flex items-center justify-between gap-4">
           <div>
             <p id={`${id}force`}>Overwrite finished takes</p>
-            <p className="text-small text-soft">
-              Takes already transcribed are {force ? 'processed again' : 'skipped'}.
+            {/* As high in one line as in two, so that the switch doesn't move as it's pressed. */}
+            <p className="min-h-[2lh] text-small text-soft">
+              {force
+                ? 'Takes already transcribed are processed again. Names given in Voice Memos are replaced, too.'
+                : 'Takes already transcribed are skipped.'}
             </p>
           </div>
           <Switch
