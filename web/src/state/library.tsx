@@ -9,7 +9,7 @@ import {
 } from 'react'
 import { watchClicks } from '../lib/clickedButtons.ts'
 import { LibraryStore } from './libraryStore.ts'
-import { libraryKeyDown } from './listKeys.ts'
+import { isPastMenu, libraryKeyDown } from './listKeys.ts'
 import { usePreferences } from './settings.tsx'
 import { shownList } from './shownList.ts'
 
@@ -42,10 +42,17 @@ export function useKeyboardShortcuts(keyDown = libraryKeyDown, spaceDoes: (() =>
   const store = useStore()
   useEffect(() => {
     const hear = (event: KeyboardEvent) => keyDown(event, store.value(), shownList(), spaceDoes)
+    const hearFirst = (event: KeyboardEvent) => {
+      if (!isPastMenu(event)) return
+      event.stopPropagation()
+      hear(event)
+    }
     const stopWatching = watchClicks()
+    window.addEventListener('keydown', hearFirst, true)
     window.addEventListener('keydown', hear)
     return () => {
       stopWatching()
+      window.removeEventListener('keydown', hearFirst, true)
       window.removeEventListener('keydown', hear)
     }
   }, [store, keyDown, spaceDoes])

@@ -77,6 +77,12 @@ function escapeAction(state: LibraryState, openId: string | null): LibraryAction
 const isCommand = ({ metaKey, ctrlKey }: ListKey) => metaKey || ctrlKey
 const letterOf = ({ key }: ListKey) => key.toLowerCase()
 const isSpace = ({ key, code }: ListKey) => key === ' ' || code === 'Space'
+/** A menu gives the focus back to its button. Whoever had clicked that means the track again, not the menu. */
+export function isPastMenu(event: ListKey) {
+  const button = elementOf(event.target)?.closest('[aria-haspopup="menu"]')
+  return Boolean(button && wasClicked(button)) && (isSpace(event) || event.key === 'Enter')
+}
+
 const isUndo = (event: ListKey) =>
   isCommand(event) && letterOf(event) === 'z' && !event.shiftKey && !event.altKey
 

@@ -105,10 +105,11 @@ test('a track that repeats is silent once it’s recorded on, however near its e
   await stop()
 })
 
-test.each(['the list', 'the effects'])(
+test.each(['the list', 'the effects', 'the menu'])(
   'Space ends a recording and plays nothing into it, also as that begins and is saved (in %s)',
   async (place) => {
     stubMicrophone()
+    vi.mocked(recordingAudioUrl).mockReturnValue(toneUrl(60))
     const { server } = await openWindow()
     const begin = server.holdNext('recordings/A/takes')
     const save = server.holdNext('takes/take%3A1/finish')
@@ -117,6 +118,10 @@ test.each(['the list', 'the effects'])(
     if (place === 'the effects') {
       await userEvent.click(button('Effects'))
       await userEvent.click(page.getByRole('switch', { name: 'Reverb' }))
+    }
+    if (place === 'the menu') {
+      await userEvent.click(button('Memo actions'))
+      await userEvent.keyboard('{Escape}')
     }
     await userEvent.keyboard(' ')
     await playsNot()
