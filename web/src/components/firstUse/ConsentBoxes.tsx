@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
+import type { Sight } from '../../lib/useUnseen.ts'
 import type { SetupStepData } from './setupStepData.ts'
 import { useSetupText } from './setupWordsInForce.ts'
 import { TickBox } from './TickBox.tsx'
@@ -8,8 +9,14 @@ import { useSavedSwitch } from './useSavedSwitch.ts'
 /** The heading that both boxes stand under. */
 export const CONSENT_HEADING_ID = 'problem-reports-heading'
 
+interface ConsentBoxProps {
+  data: SetupStepData
+  /** Of both boxes. */
+  sight: Sight
+}
+
 /** Ticked for whoever never chose. Nothing is sent before Next says that they have seen it. */
-export function ProblemReportsBox({ data }: { data: SetupStepData }) {
+export function ProblemReportsBox({ data, sight }: ConsentBoxProps) {
   const text = useSetupText()
   const stored = data.settings?.stored
   const box = useSavedSwitch(data, stored?.diagnosticsEnabled ?? true, (isOn) => ({
@@ -19,24 +26,28 @@ export function ProblemReportsBox({ data }: { data: SetupStepData }) {
   const isUnsaved = stored !== undefined && stored.diagnosticsEnabled === undefined
 
   const setStepGate = useStableCallback(data.setStepGate)
-  const beforeNext = useStableCallback(async () => (isUnsaved || box.wasChosen ? box.save() : true))
+  const beforeNext = useStableCallback(async () => {
+    // In a small window the boxes may lie below its edge: nobody agrees to what they were never shown.
+    if (isUnsaved && sight.showUnseen()) return false
+    return isUnsaved || box.wasChosen ? box.save() : true
+  })
   useEffect(() => {
     setStepGate({ ready: true, beforeNext })
     return () => setStepGate(null)
   }, [setStepGate, beforeNext])
 
   return (
-    <TickBox box={box} describedBy={CONSENT_HEADING_ID}>
+    <TickBox box={box} describedBy={CONSENT_HEADING_ID} boxRef={sight.watch}>
       {text('models', 'reportsLabel')}
     </TickBox>
   )
 }
 
-export function UsageDataBox({ data, children }: { data: SetupStepData; children: ReactNode }) {
+export function UsageDataBox({ data, sight, children }: ConsentBoxProps & { children: ReactNode }) {
   const isOn = data.settings?.analytics.usageEnabled ?? true
   const box = useSavedSwitch(data, isOn, (next) => ({ usageAnalyticsEnabled: next }))
   return (
-    <TickBox box={box} describedBy={CONSENT_HEADING_ID}>
+    <TickBox box={box} describedBy={CONSENT_HEADING_ID} boxRef={sight.watch}>
       {children}
     </TickBox>
   )

@@ -81,6 +81,25 @@ test('what may be sent is in sight in the smallest window, also while the models
   await expect.element(usage).toBeInViewport({ ratio: 1 })
 })
 
+test('Next first shows what may be sent, and then why it couldn’t be saved, where the window ends above both', async () => {
+  await page.viewport(800, 360)
+  onTestFinished(() => page.viewport(1280, 840))
+  const { server, saved } = await openWizard()
+  await next.click()
+  await expect.element(reports).not.toBeInViewport()
+  await next.click()
+  await expect.element(reports).toBeInViewport({ ratio: 1 })
+  await expect.element(usage).toBeInViewport({ ratio: 1 })
+  expect(saved()).toEqual([])
+  document.querySelector('h1')?.scrollIntoView()
+  server.refuseNext('settings')
+  await next.click()
+  await expect.element(page.getByRole('alert')).toBeInViewport({ ratio: 1 })
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+  expect(saved()).toEqual([{ diagnosticsEnabled: true }, { diagnosticsEnabled: true }])
+})
+
 test('a no to reports is saved at once, and stays', async () => {
   const { server, saved } = await openWizard()
   await next.click()

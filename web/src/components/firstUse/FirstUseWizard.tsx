@@ -34,6 +34,9 @@ import { WelcomeStep } from './WelcomeStep.tsx'
 
 const LOOK_AGAIN_MS = 3000
 
+/** Below the edge of a small window an error would go unseen, and Next seem dead. */
+const bringIntoSight = (error: HTMLElement | null) => error?.scrollIntoView({ block: 'nearest' })
+
 /** What was read stays on screen until it has been read again. */
 function useSetupAnswers() {
   const [answers, setAnswers] = useState(NOTHING_READ)
@@ -214,7 +217,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
           </p>
         )}
         {error !== null && (
-          <p role="alert" className="mt-4 font-medium select-text">
+          <p key={error} ref={bringIntoSight} role="alert" className="mt-4 font-medium select-text">
             {error}
           </p>
         )}

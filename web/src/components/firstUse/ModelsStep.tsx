@@ -1,3 +1,4 @@
+import { useUnseen } from '../../lib/useUnseen.ts'
 import { CONSENT_HEADING_ID, ProblemReportsBox, UsageDataBox } from './ConsentBoxes.tsx'
 import { EditablePage } from './EditablePage.tsx'
 import { ModelCards, type ModelCardsProps } from './ModelCards.tsx'
@@ -15,6 +16,7 @@ const LOOK = {
 /** The models are fetched while the user says what may be reported. */
 export function ModelsStep({ data, downloads, ready }: ModelCardsProps) {
   const text = useSetupText()
+  const sight = useUnseen()
   const isRunning = downloads.whisper.percent !== null || downloads.title.percent !== null
   return (
     <EditablePage
@@ -33,10 +35,14 @@ export function ModelsStep({ data, downloads, ready }: ModelCardsProps) {
         ),
         reports: () => (
           <div className="mt-3">
-            <ProblemReportsBox data={data} />
+            <ProblemReportsBox data={data} sight={sight} />
           </div>
         ),
-        usage: (lines) => <UsageDataBox data={data}>{renderPageLines(lines, CALM_LOOK.bold)}</UsageDataBox>,
+        usage: (lines) => (
+          <UsageDataBox data={data} sight={sight}>
+            {renderPageLines(lines, CALM_LOOK.bold)}
+          </UsageDataBox>
+        ),
       }}
     />
   )
