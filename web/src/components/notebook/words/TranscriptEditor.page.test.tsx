@@ -172,6 +172,24 @@ test('Escape in a long song shows why it can’t be saved', async () => {
   await expect.element(words).toHaveFocus()
 })
 
+test('whoever takes the words that were typed elsewhere gets the latest of them', async () => {
+  const { server, says } = await openWords()
+  const phoneWrites = (text: string) => {
+    const newer = wireWords(text, { userEdited: true })
+    server.recordings = [wireRecording({ id: 'A', transcript: newer })]
+    return newer
+  }
+  const reply = { error: 'Changed', transcript: phoneWrites('Low tide') }
+  server.replies['PUT recordings/A/transcript'] = Response.json(reply, { status: 409 })
+  await userEvent.click(words)
+  await userEvent.keyboard('Oh, {Escape}')
+  await says('Low tide')
+  phoneWrites('Low tide at nine')
+  await userEvent.click(page.getByRole('button', { name: 'Use these instead' }))
+  // The next refresh would bring them, too, but not so soon.
+  await expect.element(words, { timeout: 10_000 }).toHaveTextContent('Low tide at nine')
+})
+
 test('whoever comes back while refused words are sent again types on', async () => {
   const { server, says } = await openWords()
   const accept = refuseWords(server)

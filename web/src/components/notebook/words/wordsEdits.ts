@@ -201,7 +201,9 @@ export function insistOnEdit({ recordingId, newer }: OpenEdit, library: Library)
 }
 
 /** The user wants those that were typed elsewhere. */
-export function giveWay(edit: OpenEdit, { dispatch }: Library) {
+export function giveWay(edit: OpenEdit, { dispatch, refresh }: LibraryContextValue) {
   dispatch(transcriptAction(edit.recordingId, edit.newer))
   endEdit(edit)
+  // While the user chose, they may have been written on.
+  void refresh({ force: true })
 }
