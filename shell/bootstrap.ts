@@ -5,10 +5,7 @@ import { logger } from '../src/diagnostics/logger.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { clearAbandonedFolders } from '../src/filesystem/tempFolder.ts'
 import { takeAutomaticSnapshotIfDue } from '../src/profile/snapshots.ts'
-import {
-  interruptedModelDownloads,
-  resumeInterruptedModelDownloads,
-} from '../src/runtime/resumeModelDownloads.ts'
+import { keepResumingModelDownloads } from '../src/runtime/resumeModelDownloads.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { setSyncRunner } from '../src/sync/syncCoordinator.ts'
 import { SYNC_WORKER_ICLOUD_ENV } from '../src/sync/syncWorkerProtocol.ts'
@@ -68,7 +65,7 @@ export async function bootstrap(app: DesktopApp) {
     pro,
   })
   // Before the window, which then shows at once that they go on.
-  resumeInterruptedModelDownloads(interruptedModelDownloads(downloadLocalTitleModel))
+  keepResumingModelDownloads(downloadLocalTitleModel)
   const opened = createWindow(app)
   // Both read the whole library, which would keep the window from opening.
   startWatcherAtLaunch(app)

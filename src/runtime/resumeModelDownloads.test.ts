@@ -1,12 +1,16 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { type Answer, startMirror } from '../../test/mirror.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { LOCAL_TITLE_MODEL_SPEC, modelFilePath } from './models.ts'
 import { partialDownloadBytes, partialDownloadPath } from './partialDownload.ts'
-import { interruptedModelDownloads, resumeInterruptedModelDownloads } from './resumeModelDownloads.ts'
+import {
+  interruptedModelDownloads,
+  keepResumingModelDownloads,
+  resumeInterruptedModelDownloads,
+} from './resumeModelDownloads.ts'
 
 const MIB = 1024 * 1024
 
@@ -50,4 +54,20 @@ test('only downloads that were begun and not finished are resumed, the title mod
   await expect
     .poll(() => warn.mock.calls)
     .toEqual([['models.download_resume_failed', { modelId: 'small', error: 'no network' }]])
+})
+
+test('a download that the connection breaks off is taken up again while the app runs', async () => {
+  const path = String(modelFilePath(LOCAL_TITLE_MODEL_SPEC.id))
+  mkdirSync(dirname(path), { recursive: true })
+  writeFileSync(partialDownloadPath(path), 'half')
+  vi.useFakeTimers()
+  const download = vi.fn(() => Promise.reject(new Error('no network')))
+  const stop = keepResumingModelDownloads(download)
+  onTestFinished(() => {
+    stop()
+    vi.useRealTimers()
+  })
+  expect(download).toHaveBeenCalledTimes(1)
+  await vi.advanceTimersByTimeAsync(5 * 60_000)
+  expect(download).toHaveBeenCalledTimes(2)
 })

@@ -1,8 +1,12 @@
 import { logger } from '../diagnostics/logger.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { isDownloadInProgress } from './downloadJobs.ts'
 import { downloadModel } from './modelDownload.ts'
 import { LOCAL_TITLE_MODEL_SPEC, modelFileStatus, WHISPER_MODEL_SPECS } from './models.ts'
 import { partialDownloadBytes } from './partialDownload.ts'
+import { repeat } from './repeat.ts'
+
+const TRY_AGAIN_MS = 5 * 60_000
 
 export interface InterruptedDownload {
   modelId: string
@@ -10,20 +14,20 @@ export interface InterruptedDownload {
   resume: () => Promise<unknown>
 }
 
-/** What a quit or a crash cut off. Models that nobody has begun to download aren't among them. */
+/** What a quit, a crash or the connection cut off. Models that nobody has begun to download aren't among them. */
 export function interruptedModelDownloads(downloadTitleModel: () => Promise<unknown>) {
   const interrupted: InterruptedDownload[] = []
   for (const spec of [...WHISPER_MODEL_SPECS, LOCAL_TITLE_MODEL_SPEC]) {
     const { id, downloaded, path } = modelFileStatus(spec)
     const partialBytes = partialDownloadBytes(path)
-    if (downloaded || partialBytes === null) continue
+    if (downloaded || partialBytes === null || isDownloadInProgress(id)) continue
     const resume = spec === LOCAL_TITLE_MODEL_SPEC ? downloadTitleModel : () => downloadModel(id)
     interrupted.push({ modelId: id, partialBytes, resume })
   }
   return interrupted
 }
 
-/** Carries the downloads on in the background. One that fails stays as it is, for the next launch or the user. */
+/** Carries the downloads on in the background. One that fails stays as it is, for the next try or the user. */
 export function resumeInterruptedModelDownloads(downloads: readonly InterruptedDownload[]) {
   for (const { modelId, partialBytes, resume } of downloads) {
     logger.info('models.download_resumed', { modelId, fromBytes: partialBytes })
@@ -33,3 +37,7 @@ export function resumeInterruptedModelDownloads(downloads: readonly InterruptedD
   }
   return downloads.map(({ modelId }) => modelId)
 }
+
+/** Nobody has to be there, or to start the app anew, for a download to go on once the connection is back. */
+export const keepResumingModelDownloads = (downloadTitleModel: () => Promise<unknown>) =>
+  repeat(() => resumeInterruptedModelDownloads(interruptedModelDownloads(downloadTitleModel)), TRY_AGAIN_MS)
