@@ -78,7 +78,7 @@ test('without a model nobody answers; once there is a sound one, the next questi
   rmSync(path)
   await expect(inferTitleFromTranscript({ transcript: 'la' })).rejects.toMatchObject({
     name: 'TitleModelMissingError',
-    message: 'The title model is not downloaded. Download it in Settings → Title model.',
+    message: 'The title model is not downloaded. Download it in Settings › General.',
   })
   await expect(inferLyricTitleLocally('la')).rejects.toMatchObject({
     reason: 'model-missing',

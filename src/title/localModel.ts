@@ -12,7 +12,7 @@ export class TitleModelMissingError extends Error {
   override name = 'TitleModelMissingError'
 
   constructor() {
-    super('The title model is not downloaded. Download it in Settings → Title model.')
+    super('The title model is not downloaded. Download it in Settings › General.')
   }
 }
 

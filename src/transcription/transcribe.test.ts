@@ -120,7 +120,7 @@ describe('what goes wrong', () => {
   test('a model that is not there is named', async () => {
     rmSync(modelPath, { force: true })
     await expect(transcribeAudioSample(sound)).rejects.toThrow(
-      'Whisper model "tiny" is not downloaded yet. Download it from Settings → Transcription.',
+      'Whisper model "tiny" is not downloaded yet. Download it in Settings › General.',
     )
   })
 

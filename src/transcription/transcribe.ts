@@ -104,9 +104,7 @@ async function transcribeWithWhisperCpp({ audioPath, startSeconds, mode, gate, m
   const modelPath = modelFilePath(model)
   if (!modelPath) throw new Error(`Unknown Whisper model "${model}"`)
   if (!existsSync(modelPath)) {
-    throw new Error(
-      `Whisper model "${model}" is not downloaded yet. Download it from Settings → Transcription.`,
-    )
+    throw new Error(`Whisper model "${model}" is not downloaded yet. Download it in Settings › General.`)
   }
   const silence = mode === 'lyrics' ? LYRICS_NO_SPEECH_PROB_THRESHOLD : NO_SPEECH_PROB_THRESHOLD
   const options = ['-l', 'auto', '-np', '--no-speech-thold', String(silence)]

@@ -2,6 +2,7 @@ import { Pause, Play, X } from 'lucide-react'
 import { type ReactNode, type RefObject, useEffect, useId, useRef, useState } from 'react'
 import { formatBytes } from '#shared/formatBytes.ts'
 import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.ts'
+import { fetchSettings } from '../../data/api/settings.ts'
 import { isProcessed } from '../../data/processed.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
@@ -12,6 +13,8 @@ import { CloseButton } from '../controls/CloseButton.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
 import { Switch } from '../controls/Switch.tsx'
+import { missingModels } from '../firstUse/firstUse.ts'
+import { useSetupText } from '../firstUse/setupWordsInForce.ts'
 
 /** Has a share of the library heard, written down and named, and shows how far that is. Closing it stops nothing. */
 export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
@@ -84,6 +87,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
         </div>
       </Part>
 
+      <MissingModelsNote />
       {analyzing && <Progress />}
       {message !== null && (
         <p role="status" className="border-t border-line px-4 py-3 select-text">
@@ -115,6 +119,23 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
       </footer>
     </DialogFrame>
   )
+}
+
+/** Without its models, a run names nothing. */
+function MissingModelsNote() {
+  const text = useSetupText()
+  const [missing, setMissing] = useState<ReturnType<typeof missingModels>>([])
+  useEffect(() => {
+    fetchSettings().then(
+      (settings) => setMissing(missingModels(settings)),
+      () => {},
+    )
+  }, [])
+  return missing.map(({ model, label }) => (
+    <p key={model.id} className="border-t border-line px-4 py-3">
+      {text('models', label)}: not downloaded yet. Download it in Settings › General.
+    </p>
+  ))
 }
 
 interface PartProps {

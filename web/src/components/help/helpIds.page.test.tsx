@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { Edition } from '#shared/edition.ts'
+import { type ApiModel, TITLE_MODEL_ID } from '#shared/models.ts'
 import { helpIdFor, showsLyricsView, storeEdition, takeNames } from '../../data/edition.ts'
 import { DEFAULT_HELP_NAMES, findHelpEntry, helpPages } from '../../data/help.ts'
 import { helpPlainText } from '../../data/inlineMarks.ts'
@@ -52,6 +53,7 @@ const IN_BOTH = [
   'settings-top-bar/pellucrane-menu',
   'settings-top-bar/recording-pill',
   'settings-top-bar/sun-or-moon',
+  'settings-general/missing-model',
   'settings-general/profile',
   'settings-general/incoming-titles',
   'settings-general/auto-play-on-click',
@@ -116,6 +118,7 @@ function showFullWindow() {
     'GET snapshots': { folder: '/s', defaultFolder: '/s', snapshots: [SNAPSHOT] },
     'GET app/update': { state: 'ready', availableVersion: '2.0.0', currentVersion: '1.0.0' },
   })
+  server.models = [{ id: TITLE_MODEL_ID, approxBytes: 1e6, downloaded: false } as ApiModel]
   rememberSetupDone()
   showWindow()
   return server

@@ -8,6 +8,7 @@ import { AdvancedPanel } from './AdvancedPanel.tsx'
 import { ArchiveSection } from './ArchiveSection.tsx'
 import { FirstUseResetSection } from './FirstUseResetSection.tsx'
 import { GeneralPanel } from './GeneralPanel.tsx'
+import { MissingModels } from './MissingModels.tsx'
 import { PrivacyPanel } from './PrivacyPanel.tsx'
 import { panelId, tabId } from './SettingsTabList.tsx'
 import { SnapshotsSection } from './SnapshotsSection.tsx'
@@ -33,7 +34,12 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const message = isSaving && status.error === null ? 'Saving…' : (undone ?? status.message)
 
   const panels: Record<SettingsTab, ReactNode> = {
-    general: <GeneralPanel {...access} />,
+    general: (
+      <>
+        <MissingModels settings={settings} follower={follower} />
+        <GeneralPanel {...access} />
+      </>
+    ),
     sync: (
       <SyncPanel
         {...access}

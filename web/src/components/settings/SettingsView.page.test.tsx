@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import type { ApiModel } from '#shared/models.ts'
 import type { StoredSettings } from '#shared/settings.ts'
 import { NEW_RECORDING_EVENT, RESTORED_EVENT, SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
@@ -111,6 +112,26 @@ test('a download that setup began is followed to its end', async () => {
   server.models = [{ ...model, downloaded: true, downloading: false }]
   end()
   await expect.element(status).toHaveTextContent('Model downloaded.')
+})
+
+test('a model that setup left behind is fetched here, and Process Library says where', async () => {
+  const model = { id: 'qwen3-4b-q4_k_m', label: 'Title', approxBytes: 1e6, downloaded: false } as ApiModel
+  const { server } = await openWindow()
+  server.models = [model, { ...model, id: 'small', downloaded: true }]
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByRole('button', { name: 'Process Library…' }))
+  const where = 'Title model: not downloaded yet. Download it in Settings › General.'
+  await expect.element(page.getByText(where)).toBeVisible()
+  await userEvent.keyboard('{Escape}')
+  server.replies[`POST models/${model.id}/download`] = new Response('{"type":"done"}\n')
+  const end = server.holdNext(`models/${model.id}/download`)
+  const card = page.getByRole('region', { name: 'Title model' })
+  await userEvent.click(card.getByRole('button', { name: 'Download (1 MB)' }))
+  await expect.element(card).toHaveTextContent('Downloading… 0%')
+  server.models = [{ ...model, downloaded: true }]
+  end()
+  await expect.element(status).toHaveTextContent('Model downloaded.')
+  await expect.element(card).not.toBeInTheDocument()
 })
 
 test('an update that was looked for can be installed, and says why it can’t', async () => {
