@@ -35,6 +35,13 @@ test('archiving one recording leaves the others chosen; archiving more ends the 
   expect(changedBy(state, { type: 'ARCHIVE', ids: ['A', 'B'] })).toMatchObject({ selectedIds: [] })
 })
 
+test('a recording that plays goes quiet when it is archived, another one plays on', () => {
+  const playback = { recordingId: 'C', playing: true, positionSeconds: 3, speed: 1 }
+  const after = (id: string) =>
+    libraryReducer(open('C', { playback }), { type: 'ARCHIVE', ids: [id] }).playback.playing
+  expect([after('C'), after('A')]).toEqual([false, true])
+})
+
 test('the question names the recording, and only a yes archives it', () => {
   const anchor = { x: 4, bottom: 9 }
   const asked = libraryReducer(open('C'), { type: 'REQUEST_TRASH', ids: ['C'], anchor })

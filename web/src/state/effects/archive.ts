@@ -23,12 +23,16 @@ export function activeAfterRemovingIn(state: LibraryState, removedIds: readonly 
 
 export function archiveRecordings(state: LibraryState, ids: readonly string[]) {
   const [only, ...others] = ids
+  const { playback } = state
+  const isPlaying = playback.playing && ids.some((id) => id === playback.recordingId)
   return withChanges(
     updateMany(state, ids, () => ({ trashed: true })),
     {
       confirmation: null,
       selectedIds: others.length ? [] : state.selectedIds.filter((id) => id !== only),
       activeRecordingId: activeAfterRemovingIn(state, ids),
+      // Another track is open now, whose button wouldn't stop it.
+      playback: isPlaying ? { ...playback, playing: false } : playback,
     },
   )
 }
