@@ -43,8 +43,9 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   const [isCutting, setCutting] = useState(false)
   const [clipError, setClipError] = useState<string | null>(null)
   const { range } = clip
-  const canCut = range !== null && isCuttable(range, sound.duration) && !isCutting
   const heard = range && heardPart(range, sound.trim)
+  const isHeardCuttable = heard !== null && isCuttable(heard, sound.duration)
+  const canCut = isHeardCuttable && !isCutting
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
@@ -54,13 +55,13 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
   }, [])
 
   const makeClip = async () => {
-    if (!range || !canCut) return
+    if (!canCut) return
     setClipError(null)
     setCutting(true)
     try {
       // The clip gets the words of its part, as they are now.
       await editsSaved()
-      const clipId = await createSnippet(id, range)
+      const clipId = await createSnippet(id, heard)
       // Whoever has opened another track meanwhile stays there.
       if (!isShown.current) return void refresh({ force: true })
       dispatch({ type: 'END_SNIPPET_SELECT' })
@@ -131,7 +132,7 @@ export function NotebookPlayer({ recording, repeats, onToggleRepeat, onClipMade 
               <TrackMenuEntries
                 kit={ContextMenu}
                 choose={fromWaveform.choose}
-                target={heard && !isCuttable(heard, sound.duration) ? null : shareTargetOf(recording, heard)}
+                target={heard && !isHeardCuttable ? null : shareTargetOf(recording, heard)}
                 {...entries}
               />
             </ContextMenu.Content>

@@ -215,6 +215,12 @@ test('of a framed clip only what is heard is sent; a failure is told wherever th
   await share('Share private link', 'One listen')
   await expect.element(page.getByText('Night drive, 0:00–0:05 (5 s)')).toBeInTheDocument()
   await userEvent.click(page.getByRole('button', { name: 'Close' }))
+  // Nor does it come back with a track that is cut out, which may be shared later.
+  const asked = vi.spyOn(window, 'fetch')
+  await userEvent.click(page.getByRole('button', { name: 'Create track from clip' }))
+  await expect
+    .poll(() => asked.mock.calls.map(([url]) => String(url)))
+    .toContainEqual(expect.stringContaining('/snippet?startSeconds=0&endSeconds=5'))
 
   const error = "Couldn't share this part of the track."
   server.refuseNext('share')
