@@ -87,8 +87,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
         </div>
       </Part>
 
-      <MissingModelsNote />
-      {analyzing && <Progress />}
+      {analyzing ? <Progress /> : <MissingModelsNote />}
       {message !== null && (
         <p role="status" className="border-t border-line px-4 py-3 select-text">
           {message}
@@ -131,11 +130,14 @@ function MissingModelsNote() {
       () => {},
     )
   }, [])
-  return missing.map(({ model, label }) => (
-    <p key={model.id} className="border-t border-line px-4 py-3">
-      {text('models', label)}: not downloaded yet. Download it in Settings › General.
-    </p>
-  ))
+  if (!missing.length) return null
+  return (
+    <div className="border-t border-line px-4 py-3 text-small">
+      {missing.map(({ model, label }) => (
+        <p key={model.id}>{text('models', label)}: not downloaded yet. Download it in Settings › General.</p>
+      ))}
+    </div>
+  )
 }
 
 interface PartProps {
