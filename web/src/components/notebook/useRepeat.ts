@@ -5,6 +5,7 @@ import { useLibrary } from '../../state/library.tsx'
 import { playbackLength } from '../player/heldAudio.ts'
 import { getPlaybackPosition, seekPlayback } from '../player/playbackPosition.ts'
 import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
+import { useTunerStarts } from '../tuner/TunerProvider.tsx'
 
 /** A track that stops this close to its end has come to it; before that, somebody paused it. */
 const END_SECONDS = 0.3
@@ -12,8 +13,9 @@ const END_SECONDS = 0.3
 /** Has the open track begin again when it's over, if it's to repeat. */
 export function useRepeat(recording: UiRecording, repeats: boolean) {
   const { state, dispatch } = useLibrary()
+  const isTunerStarting = useTunerStarts()
   // It was stopped for the microphone, which would hear it.
-  const isMadeSilent = useTakeRecorder().phase === 'starting'
+  const isMadeSilent = useTakeRecorder().phase === 'starting' || isTunerStarting
   const { recordingId, playing } = state.playback
   const playingId = playing && recordingId === recording.id ? recordingId : null
   const lastId = useRef(playingId)

@@ -91,7 +91,10 @@ test('while one track is recorded, others wait and the panel stays with it', asy
   await expect.element(page.getByRole('heading', { name: 'Harbour' })).toBeInTheDocument()
 })
 
-test('a track that repeats is silent once it’s recorded on, however near its end it was', async () => {
+test.each([
+  ['Record a Take', 'Stop recording'],
+  ['Tuner', 'E2'],
+])('a track that repeats is silent after “%s”, however near its end it was', async (listen, shown) => {
   stubMicrophone()
   vi.mocked(recordingAudioUrl).mockReturnValue(toneUrl(0.25))
   await openWindow({}, [wireRecording({ id: 'A', durationSeconds: 0.25 })])
@@ -99,10 +102,10 @@ test('a track that repeats is silent once it’s recorded on, however near its e
   await userEvent.click(button('Repeat recording'))
   await userEvent.click(button('Play recording'))
   await expect.poll(() => audio.paused).toBe(false)
-  await userEvent.click(button('Record a Take'))
-  await expect.element(button('Stop recording')).toBeInTheDocument()
+  await userEvent.click(button(listen))
+  await expect.element(button(shown)).toBeInTheDocument()
   expect(audio.paused).toBe(true)
-  await stop()
+  if (listen !== 'Tuner') await stop()
 })
 
 test.each(['the list', 'the effects', 'the menu'])(

@@ -43,11 +43,21 @@ export function TunerProvider({ children }: { children: ReactNode }) {
   return <TunerContext value={{ tuner, available, open }}>{children}</TunerContext>
 }
 
-/** What the tuner hears, and the way to open and set it. */
-export function useTuner() {
+function useAccess() {
   const access = useContext(TunerContext)
   if (!access) throw new Error('useTuner must be used inside TunerProvider')
-  const { tuner, available, open } = access
+  return access
+}
+
+/** Apart from the rest, which changes with every reading. */
+export function useTunerStarts() {
+  const { state } = useAccess().tuner
+  return useSyncExternalStore(state.subscribe, () => state.get().phase === 'starting')
+}
+
+/** What the tuner hears, and the way to open and set it. */
+export function useTuner() {
+  const { tuner, available, open } = useAccess()
   const state = useSyncExternalStore(tuner.state.subscribe, tuner.state.get)
   const { close, setTuning, setLocked } = tuner
   const toggle = state.phase === 'closed' ? open : close
