@@ -56,6 +56,16 @@ test('a tag that is being typed waits while something is looked up in help', asy
   await expect.element(removeButton('summer')).toBeInTheDocument()
 })
 
+test('a tag that is being typed waits while another app is in front', async () => {
+  await openWindow()
+  await userEvent.click(field)
+  await userEvent.keyboard('sum')
+  // The browser says it so, and the field stays the active one.
+  document.activeElement?.dispatchEvent(new FocusEvent('focusout', { bubbles: true }))
+  await userEvent.keyboard('mer{Enter}')
+  await expect.element(removeButton('summer')).toBeInTheDocument()
+})
+
 test('the arrow keys bring each offer into view', async () => {
   await openWindow()
   await userEvent.click(field)

@@ -85,7 +85,12 @@ export function TagField({ own, onAdd, ref }: TagFieldProps) {
         onChange={(event) => type(event.target.value)}
         onClick={open}
         onFocus={() => setOpen(typed !== '')}
-        onBlur={({ relatedTarget }) => (getsFocusBack(relatedTarget) ? setOpen(false) : close())}
+        onBlur={({ currentTarget, relatedTarget }) => {
+          // While another app is in front it's still the active one.
+          const isComingBack = currentTarget === document.activeElement || getsFocusBack(relatedTarget)
+          if (isComingBack) setOpen(false)
+          else close()
+        }}
         onKeyDown={onKeyDown}
       />
       {isOpen && (offers.length > 0 || refusal) && (
