@@ -23,11 +23,11 @@ function withRowsBack(old: Words, words: Words) {
 
 /**
  * New words with the chords and styles of those they replace: each goes to the line that reads the same, wherever that
- * stands now. `areAllThere` unless one finds none.
+ * stands now. `lost` are the old lines with such for which there's none.
  */
 export function carryChords(old: Words, words: Words, { areUsers = false } = {}) {
   const lines = areUsers ? withRowsBack(old, words) : words
-  if (!haveChordsOrStyles(old)) return { segments: lines, areAllThere: true }
+  if (!haveChordsOrStyles(old)) return { segments: lines, lost: [] }
   const isSame = lines.map((line) => old.map(({ text }) => Number(text === line.text && hasWords(line))))
   const sources = alignLines(textsOf(lines), textsOf(old), isSame)
   for (const [at, line] of lines.entries()) {
@@ -38,6 +38,6 @@ export function carryChords(old: Words, words: Words, { areUsers = false } = {})
     hasWords(line) ? sources.includes(source) : lines.some(({ chords }) => chords === line.chords)
   return {
     segments: lines.map((line, at) => ({ ...old[sources[at] ?? -1], ...line })),
-    areAllThere: old.every((line, source) => !hasChordsOrStyles(line) || isThere(line, source)),
+    lost: old.filter((line, source) => hasChordsOrStyles(line) && !isThere(line, source)),
   }
 }

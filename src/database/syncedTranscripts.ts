@@ -1,9 +1,10 @@
 import { CLEARED_TRANSCRIPT_BACKEND } from '../shared/opBuilders.ts'
+import { sameWords } from '../shared/sameWords.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import type { WritableIndex } from './access.ts'
 import { carryChords, haveChordsOrStyles } from './carryChords.ts'
 import { syncCategoryTags } from './labels.ts'
-import { keepText } from './savedTexts.ts'
+import { keepText, listSavedTexts } from './savedTexts.ts'
 import { isNewerLocalMachineWrite, type SyncedWriteResult } from './titleSuggestions.ts'
 import { withTransaction } from './transaction.ts'
 import {
@@ -53,11 +54,14 @@ export const upsertSyncedTranscript = (
     const bothMachine = stored?.status === 'ready' && !row.userEdited
     if (!force && bothMachine && isNewerLocalMachineWrite(stored.transcribedAt, row.transcribedAt))
       return 'skipped-newer-local'
-    const { segments, areAllThere } = carryChords(stored?.segments ?? [], row.segments, {
+    const { segments, lost } = carryChords(stored?.segments ?? [], row.segments, {
       areUsers: row.userEdited,
     })
+    // Else a phone on which a line is changed every day would leave as many copies, and nobody can delete them.
+    const saved = lost.length ? listSavedTexts(index, row.sourceId).flatMap((copy) => copy.segments) : []
+    const areKept = lost.every((line) => saved.some((known) => sameWords([known], [line])))
     // Machines write over each other's words, whatever stands there.
-    const areSafe = areAllThere && (row.userEdited || !haveChordsOrStyles(segments))
+    const areSafe = areKept && (row.userEdited || !haveChordsOrStyles(segments))
     if (stored && !areSafe) keepText(index, stored)
     const areCleared = row.userEdited && row.text.trim() === ''
     storeTranscript(index, {

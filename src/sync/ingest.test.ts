@@ -316,6 +316,9 @@ test.each([
 
   mac.pass([['11:00', 'transcript.set', phoneWrote('At ten', 'We sail')]])
   expect([lines(), kept()]).toEqual([sing(['At ten'], ['We sail', 'C']), [longer]])
+  // Those of the line that is changed next are in that copy.
+  mac.pass([['11:30', 'transcript.set', phoneWrote('At ten', 'They sail')]])
+  expect([lines(), kept()]).toEqual([sing(['At ten'], ['They sail']), [longer]])
 
   updateUserTranscript(index, id, longer)
   mac.pass()
