@@ -170,7 +170,7 @@ export async function runTitleBenchmark(
   const strategies = SAMPLE_STRATEGIES.filter(({ id }) => options.strategies?.includes(id) ?? true)
   const [baselineProvider] = providers
   if (!baselineProvider) {
-    throw new Error('No title provider available: download the title model first (Settings → Title model).')
+    throw new Error('No title provider available: download the title model first (Settings › General).')
   }
   const ranAt = new Date().toISOString()
   const titlers = titlersWith(providers)

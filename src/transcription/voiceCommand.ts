@@ -33,7 +33,7 @@ export async function transcribeCommand(audioPath: string, signal?: AbortSignal)
   if (model === null) {
     throw new VoiceTranscribeError(
       'no_model',
-      'No Whisper model downloaded. Download one from Settings → Transcription.',
+      'No Whisper model downloaded. Download it in Settings › General.',
     )
   }
   const modelPath = modelFilePath(model)
