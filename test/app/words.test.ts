@@ -179,11 +179,15 @@ test('words that were refused wait for their library, though the next window sho
   await page.keyboard.type('Left behind')
   await openRow(page, 'New Recording 4999')
   await page.getByText('The words you typed aren’t saved yet.').waitFor()
+  const [context, address] = [page.context(), page.url()]
+  // Still open, it would take the other server for its own, come back.
+  await page.close({ runBeforeUnload: true })
+  await killServer()
   index.exec('DROP TRIGGER no_room')
 
-  await killServer()
   const other = await openApp()
-  const elsewhere = await nextWindow(page)
+  const elsewhere = await context.newPage()
+  await elsewhere.goto(address)
   await openRow(elsewhere, 'New Recording 5000')
   await elsewhere.getByText('No words yet').waitFor()
   await openRow(elsewhere, 'New Recording 4999')
