@@ -2,6 +2,7 @@ import { createHash, createHmac } from 'node:crypto'
 import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
 import S3rver from 's3rver'
 import { inTurn } from '../control-plane/src/inTurn.ts'
 
@@ -31,15 +32,34 @@ function isAsPresigned({ method, url = '', headers }: IncomingMessage) {
   return hmac(key, text).toString('hex') === given.get('X-Amz-Signature')
 }
 
+const objectKeyOf = ({ url = '' }: IncomingMessage) =>
+  decodeURIComponent(url.split('?')[0] ?? '').slice(BUCKET.length + 2)
+
 /** Whether the object is as the sender of a conditional write says. */
-async function isAsExpected({ url = '', headers }: IncomingMessage, store: S3rver['store']) {
-  const path = decodeURIComponent(url.split('?')[0] ?? '').slice(BUCKET.length + 2)
-  const etag = await store.getMetadata(BUCKET, path).then(
+async function isAsExpected(request: IncomingMessage, store: S3rver['store']) {
+  const { headers } = request
+  const etag = await store.getMetadata(BUCKET, objectKeyOf(request)).then(
     (found) => found.etag,
     () => null,
   )
   if (headers['if-none-match'] === '*') return etag === null
   return headers['if-match'] === undefined || headers['if-match'] === etag
+}
+
+const WRITTEN_WITHIN_MS = 5000
+
+async function isOnDisk(key: string, store: S3rver['store']) {
+  const object = await store.getObject(BUCKET, key)
+  if (!object) return false
+  const digest = createHash('md5')
+  for await (const piece of object.content ?? []) digest.update(piece)
+  return object.metadata.etag === JSON.stringify(digest.digest('hex'))
+}
+
+/** A write is answered before it's on the disk, which takes a moment on a busy machine. The next one would read the old object. */
+async function untilWritten(request: IncomingMessage, store: S3rver['store']) {
+  const deadline = performance.now() + WRITTEN_WITHIN_MS
+  while (performance.now() < deadline && !(await isOnDisk(objectKeyOf(request), store))) await setTimeout(1)
 }
 
 /**
@@ -69,6 +89,7 @@ export async function startLocalStore(folder: string) {
         answer(request, response)
       }
       if (!response.closed) await once(response, 'close')
+      if (request.method === 'PUT' && response.statusCode === 200) await untilWritten(request, s3rver.store)
     })
   })
   await once(server.listen(0, '127.0.0.1'), 'listening')

@@ -9,7 +9,13 @@ declare module 's3rver' {
       vhostBuckets: boolean
       configureBuckets: { name: string; configs: string[] }[]
     })
-    store: { getMetadata: (bucket: string, key: string) => Promise<{ etag: string }> }
+    store: {
+      getMetadata: (bucket: string, key: string) => Promise<{ etag: string }>
+      getObject: (
+        bucket: string,
+        key: string,
+      ) => Promise<{ metadata: { etag: string }; content: AsyncIterable<Buffer> | null } | null>
+    }
     configureBuckets: () => Promise<unknown>
     callback: () => RequestListener
   }
