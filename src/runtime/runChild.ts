@@ -1,4 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process'
+import { startTimer } from './startTimer.ts'
 
 export interface ChildOptions {
   cwd?: string
@@ -35,19 +36,6 @@ const running = new Set<ChildProcess>()
 process.on('exit', () => {
   for (const child of running) child.kill('SIGKILL')
 })
-
-const MINUTE_MS = 60_000
-
-/** Waits minute by minute: a Mac that slept for a night has let the minute pass that it fell asleep in, and no more. */
-function startTimer(ms: number, end: () => void) {
-  let timer: NodeJS.Timeout
-  const wait = (left: number) => {
-    const step = Math.min(left, MINUTE_MS)
-    timer = setTimeout(() => (left > step ? wait(left - step) : end()), step)
-  }
-  wait(ms)
-  return () => clearTimeout(timer)
-}
 
 /**
  * Runs a tool to its end. A non-zero exit is a result, since tools disagree on what it means; only a tool that

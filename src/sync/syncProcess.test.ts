@@ -3,6 +3,7 @@ import { EventEmitter } from 'node:events'
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { forkHelper } from '../runtime/forkHelper.ts'
 import { readSyncProgress } from './containerStatus.ts'
@@ -51,8 +52,7 @@ test('a pass that waits for a file that never comes is ended and has failed, and
   const chunk = join(ops, '0000000000000001.ndjson')
   execFileSync('mkfifo', [chunk])
   writeFileSync(join(ops, '..', 'info.json'), '{}')
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  onTestFinished(() => void vi.useRealTimers())
+  stopClock()
 
   syncBeside(iCloud)
   const pass = requestContainerSync('startup')
@@ -70,8 +70,7 @@ test('a pass that waits for a file that never comes is ended and has failed, and
 })
 
 test('a pass that something is heard of now and then may take days', async () => {
-  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
-  onTestFinished(() => void vi.useRealTimers())
+  stopClock()
   const process = Object.assign(new EventEmitter(), { postMessage: () => {}, kill: vi.fn() })
   const runner = createUtilityProcessSyncRunner({ fork: () => process })
   const pass = runner.run('startup', () => {})

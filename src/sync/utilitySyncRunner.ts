@@ -1,25 +1,22 @@
 import type { HelperProcess } from '../runtime/forkHelper.ts'
+import { startTimer } from '../runtime/startTimer.ts'
 import type { SyncRunner } from './syncCoordinator.ts'
 import { isSyncWorkerMessage, type SyncWorkerOrder } from './syncWorkerProtocol.ts'
 
-const MINUTE_MS = 60_000
 /** Over a slow line a long recording takes that long, and the process can't say a word meanwhile. */
 const SILENT_MINUTES = 30
 const HELD_UP = `A file did not arrive within ${SILENT_MINUTES} minutes, so this pass was ended. The next one tries again.`
 
 /** Calls back once nothing was heard for too long, however long the whole takes. */
 function listenForSilence(onSilence: () => void) {
-  let silentMinutes = 0
-  // Counted one by one: none of them passes while the Mac sleeps, and the work goes on when it wakes.
-  const timer = setInterval(() => {
-    silentMinutes++
-    if (silentMinutes === SILENT_MINUTES) onSilence()
-  }, MINUTE_MS)
+  const listen = () => startTimer(SILENT_MINUTES * 60_000, onSilence)
+  let stop = listen()
   return {
     hear() {
-      silentMinutes = 0
+      stop()
+      stop = listen()
     },
-    stop: () => clearInterval(timer),
+    stop: () => stop(),
   }
 }
 

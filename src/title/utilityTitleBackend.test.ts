@@ -71,6 +71,17 @@ test('a process that never answers is ended, so that the next take has its turn'
   expect(fork).toHaveBeenCalledTimes(2)
 })
 
+test('nights that are slept through while a title is being thought of end no process', async () => {
+  stopClock()
+  const { title, last, onCrash } = madeUpBackend()
+  const thought = title(request)
+  // What was waited for when the Mac fell asleep is over when it wakes.
+  for (let night = 0; night < 9; night++) vi.advanceTimersToNextTimer()
+  last().answer(1, 'River')
+  expect(await thought).toEqual({ title: 'River' })
+  expect([onCrash.mock.calls, vi.getTimerCount()]).toEqual([[], 0])
+})
+
 test('a process that does not end is killed, which is no crash, and its requests are told', async () => {
   stopClock()
   const { title, unload, onCrash, fork } = madeUpBackend()

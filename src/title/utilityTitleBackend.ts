@@ -1,5 +1,6 @@
 import { APP_DISPLAY_NAME } from '../app/product.ts'
 import type { HelperProcess } from '../runtime/forkHelper.ts'
+import { startTimer } from '../runtime/startTimer.ts'
 import {
   type LocalJsonReply,
   type LocalTitleBackend,
@@ -89,14 +90,14 @@ export function createUtilityTitleBackend({
     const send = (order: TitleWorkerOrder) => child.postMessage(order)
     const abort = () => send({ type: 'abort', id })
     signal?.addEventListener('abort', abort)
-    const timer = setTimeout(() => child.kill(), PATIENCE_MS)
+    const stopTimer = startTimer(PATIENCE_MS, () => child.kill())
     try {
       return await new Promise((resolve, reject) => {
         waiting.set(id, { resolve, reject })
         send({ type, id, request })
       })
     } finally {
-      clearTimeout(timer)
+      stopTimer()
       waiting.delete(id)
       signal?.removeEventListener('abort', abort)
     }
