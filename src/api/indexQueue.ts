@@ -12,16 +12,17 @@ const LOOK_AGAIN_MS = 20
  * process does, the sound that's playing included.
  */
 export class IndexQueue {
-  #waiting: (() => void)[] = []
+  #waiting: { go: () => void; until: number }[] = []
   #isMoving = false
   #isClosed = false
 
   /** Resolves once the index is free, or has been taken for so long that SQLite may as well say so. */
-  async wait(request: IncomingMessage) {
+  async wait(request?: IncomingMessage) {
     if (this.#isClosed || (!this.#isMoving && !isBeingWritten(WORKBENCH_INDEX_DB_PATH))) return
     // A client that leaves would take along what it sent.
-    readAhead(request)
-    const turn = new Promise<void>((resolve) => this.#waiting.push(resolve))
+    if (request) readAhead(request)
+    const until = performance.now() + PATIENCE_MS
+    const turn = new Promise<void>((go) => this.#waiting.push({ go, until }))
     if (!this.#isMoving) void this.#move()
     await turn
   }
@@ -29,18 +30,17 @@ export class IndexQueue {
   /** For a server that is to end: what was sent is done now, whatever it holds up. */
   close() {
     this.#isClosed = true
-    for (const go of this.#waiting.splice(0)) go()
+    for (const { go } of this.#waiting.splice(0)) go()
   }
 
   async #move() {
     this.#isMoving = true
-    const deadline = performance.now() + PATIENCE_MS
-    while (performance.now() < deadline && isBeingWritten(WORKBENCH_INDEX_DB_PATH)) {
-      await setTimeout(LOOK_AGAIN_MS)
-    }
-    // In the order in which they came, and each as if it had only just come.
-    for (let go = this.#waiting.shift(); go; go = this.#waiting.shift()) {
-      go()
+    // In the order in which they came, and each as if it had only just come: the index may be taken again in between.
+    for (let first = this.#waiting[0]; first; first = this.#waiting[0]) {
+      while (performance.now() < first.until && isBeingWritten(WORKBENCH_INDEX_DB_PATH)) {
+        await setTimeout(LOOK_AGAIN_MS)
+      }
+      this.#waiting.shift()?.go()
       await setImmediate()
     }
     this.#isMoving = false

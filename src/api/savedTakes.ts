@@ -9,9 +9,12 @@ import type { ServerState } from './serverState.ts'
  * Brings the library up to takes that were just saved. They are safe whatever goes wrong here: the next save or start
  * makes up for it.
  */
-export async function takeInSavedTakes({ startup, library, takes, withIndex }: ServerState) {
+export async function takeInSavedTakes({ startup, library, takes, indexQueue, withIndex }: ServerState) {
   try {
-    if (startup.kind === 'ok') await withIndex((index) => joinTakeFamilies(index, library, takes.folder))
+    if (startup.kind === 'ok') {
+      await indexQueue.wait()
+      await withIndex((index) => joinTakeFamilies(index, library, takes.folder))
+    }
   } catch (error) {
     logger.warn('take.join_failed', { message: errorMessage(error) })
   }
@@ -19,8 +22,9 @@ export async function takeInSavedTakes({ startup, library, takes, withIndex }: S
 }
 
 /** Whoever has just sung it reads its words first. */
-function processTakeNow({ startup, hooks, withIndex }: ServerState, sourceId: string) {
+async function processTakeNow({ startup, hooks, indexQueue, withIndex }: ServerState, sourceId: string) {
   if (startup.kind !== 'ok') return
+  await indexQueue.wait()
   const requestedAt = new Date().toISOString()
   try {
     withIndex((index) =>
@@ -41,7 +45,7 @@ export async function saveTake(server: ServerState, sourceId: string) {
   if (takes.current?.sourceId !== sourceId) return null
   const [saved] = await Promise.all([takes.finish(sourceId), takeInSavedTakes(server)])
   library.refresh()
-  if (saved) processTakeNow(server, sourceId)
+  if (saved) await processTakeNow(server, sourceId)
   return saved
 }
 

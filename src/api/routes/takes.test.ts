@@ -85,6 +85,19 @@ test('a take is recorded from wherever its sender stands, joins its family and i
   expect(wakeWatcher.mock.calls).toEqual([['take_saved']])
 })
 
+test('a take that ends while another process writes to the library holds nothing up, and joins its family after that', async () => {
+  const { index, get, post, sing } = await startRecorder()
+  const { id } = (await post('recordings/rec:1/takes', MONO)).body
+  await sing(id, 0)
+  index.exec('BEGIN IMMEDIATE')
+  const finished = post(`takes/${id}/finish`)
+  const next = (await post('new-recording', MONO)).body
+  expect(await sing(next.id, 0)).toEqual([200, { written: HALF_SECOND }])
+  index.exec('COMMIT')
+  expect((await finished).body).toMatchObject({ saved: { sourceId: id } })
+  expect(await get(id)).toMatchObject({ title: 'Quay — Take 2' })
+})
+
 test('a take that is recorded while a Start over waits loses nothing, and can be ended', async () => {
   const watcher = new EventEmitter()
   const whenIdle = once(watcher, 'idle')
