@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { expect, onTestFinished, test } from 'vitest'
+import { cdp, page, userEvent } from 'vitest/browser'
 import { SETTINGS_EVENT, sayOnWindow, TOGGLE_HELP_EVENT } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
@@ -23,6 +23,28 @@ test('the first memo of a new year takes neither the list nor the open track awa
   server.recordings = server.recordings.slice(0, 2)
   window.dispatchEvent(new Event('focus'))
   await expect.poll(shownIds).toEqual(['A', 'B'])
+})
+
+test('a recording from a year to come keeps no other from being seen at first', async () => {
+  const recordedAt = `${new Date().getFullYear() + 4}-05-05T12:00:00.000Z`
+  await openWindow({}, [wireRecording({ id: 'Ahead', recordedAt }), wireRecording({ id: 'A' })])
+  expect(shownIds()).toEqual(['A'])
+  await expect
+    .element(page.getByRole('button', { name: 'Show 1 recording from other dates' }))
+    .toBeInTheDocument()
+})
+
+test('the days in the list are those of the time zone that the Mac is in now', async () => {
+  const { send } = cdp() as { send: (command: string, given: object) => Promise<void> }
+  const moveTo = (timezoneId: string) => send('Emulation.setTimezoneOverride', { timezoneId })
+  onTestFinished(() => moveTo(''))
+  await moveTo('America/New_York')
+  await openWindow({}, [wireRecording({ id: 'A', recordedAt: '2026-03-06T01:30:00.000Z' })])
+  const row = page.getByRole('list', { name: 'Voice memos' })
+  await expect.element(row).toHaveTextContent('Mar 5')
+  await moveTo('Europe/Lisbon')
+  window.dispatchEvent(new Event('focus'))
+  await expect.element(row).toHaveTextContent('Mar 6')
 })
 
 test('on January 1st a song of another year or chip is one press away', async () => {

@@ -5,6 +5,7 @@ import {
   filterToShow,
   monthsFor,
   type NotebookFilter,
+  openingYearOf,
   rowsElsewhere,
   yearsOf,
 } from './memoFilters.ts'
@@ -21,6 +22,15 @@ test('years and months hold what there is, in their order', () => {
     ['03', 3],
     ['11', 1],
   ])
+})
+
+test.each<[string, string[], string | undefined]>([
+  ['on the newest year', ['2026', '2024'], '2026'],
+  ['not on a year to come', ['2031', '2028', '2026', '2024'], '2026'],
+  ['on the newest where all are to come', ['2031', '2028'], '2031'],
+  ['on none without recordings', [], undefined],
+])('the list opens %s', (_what, years, expected) => {
+  expect(openingYearOf(years, 2027)).toBe(expected)
 })
 
 const LAST_MARCH = { bucket: 'backlog', year: '2025', month: '03', search: 'x' } as const
@@ -50,5 +60,5 @@ test.each<[string, number, Partial<NotebookFilter>, ReturnType<typeof rowsElsewh
   const days = Array.from({ length: newRows }, () => '2027-01-01')
   const memos = memosOf(...days, '2026-07-01', '2026-07-02')
   const wanted = { ...BACKLOG, ...filter }
-  expect(rowsElsewhere(memos, filterMemos(memos, wanted).length, wanted)).toEqual(expected)
+  expect(rowsElsewhere(memos, filterMemos(memos, wanted).length, wanted, '2027')).toEqual(expected)
 })

@@ -91,17 +91,19 @@ export function bucketCounts(memos: readonly Memo[], scope: MemoScope, noteTexts
 
 /**
  * Which chip has more rows at other dates, and how many. Asked only of a search that finds nothing here, which goes on to
- * the other chips too, and where the newest year has so few that a new one seems to have taken the library away.
+ * the other chips too, and where the year that the list opens on has so few that a new one seems to have taken the library
+ * away.
  */
 export function rowsElsewhere(
   memos: readonly Memo[],
   shown: number,
   filter: NotebookFilter,
+  openingYear: string | undefined,
   noteTexts = NO_TEXTS,
 ) {
   const { bucket, year, month, search } = filter
   const isLost = shown === 0 && search.trim() !== ''
-  const isNewYear = shown < LIST_PAGE_ROWS && month === 'all' && year === yearsOf(memos)[0]
+  const isNewYear = shown < LIST_PAGE_ROWS && month === 'all' && year === openingYear
   if (!isLost && !isNewYear) return null
   const counts = bucketCounts(memos, { year: 'all', month: 'all', search }, noteTexts)
   const buckets = isLost ? [bucket, ...BUCKETS.map(({ key }) => key)] : [bucket]
@@ -121,6 +123,10 @@ export function filterToShow(memo: Memo, { bucket, year, month }: NotebookFilter
 /** The newest first. */
 export const yearsOf = (memos: readonly Memo[]) =>
   [...new Set(memos.map(yearOf))].toSorted((a, b) => Number(b) - Number(a))
+
+/** The newest of these years, as `yearsOf` has them, but none that a clock set wrong gave to a recording, if there is another. */
+export const openingYearOf = (years: readonly string[], thisYear = new Date().getFullYear()) =>
+  years.find((year) => Number(year) <= thisYear) ?? years[0]
 
 /** The months of a year that have recordings, whatever the chip and the search. */
 export function monthsFor(memos: readonly Memo[], year: string) {

@@ -81,17 +81,17 @@ export function notebookTakeCounts(recordings: readonly UiRecording[]) {
   return counts
 }
 
-const knownRows = new WeakMap<UiRecording, Memo>()
+let known = { timeZone: '', rows: new WeakMap<UiRecording, Memo>() }
 
 function rowOf(recording: UiRecording, takeCount: number, foundBy: UiRecording[]) {
-  const known = knownRows.get(recording)
+  const before = known.rows.get(recording)
   const isKnown =
-    known?.takeCount === takeCount &&
-    known.foundBy.length === foundBy.length &&
-    foundBy.every((each, index) => each === known.foundBy[index])
-  if (isKnown) return known
+    before?.takeCount === takeCount &&
+    before.foundBy.length === foundBy.length &&
+    foundBy.every((each, index) => each === before.foundBy[index])
+  if (isKnown) return before
   const row = recordingToMemo(recording, takeCount, foundBy)
-  knownRows.set(recording, row)
+  known.rows.set(recording, row)
   return row
 }
 
@@ -100,9 +100,10 @@ const byNewest = ({ recording: a }: Memo, { recording: b }: Memo) =>
 
 /**
  * The notebook's rows, the newest first. Takes stand behind the row of their family's first track and are found by it;
- * archived ones have rows of their own, so that they can be restored.
+ * archived ones have rows of their own, so that they can be restored. In another time zone they are of other days.
  */
-export function recordingsToMemos(recordings: readonly UiRecording[]) {
+export function recordingsToMemos(recordings: readonly UiRecording[], timeZone = '') {
+  if (timeZone !== known.timeZone) known = { timeZone, rows: new WeakMap() }
   const listed = new Set(recordings.map(({ id }) => id))
   const counts = notebookTakeCounts(recordings)
   const liveTakes = new Map<string, UiRecording[]>()

@@ -1,12 +1,30 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { UiRecording } from '../../data/types.ts'
-import { bucketCounts, filterMemos, type NotebookFilter, rowsElsewhere, yearsOf } from './memoFilters.ts'
+import { useLibrary } from '../../state/library.tsx'
+import {
+  bucketCounts,
+  filterMemos,
+  type NotebookFilter,
+  openingYearOf,
+  rowsElsewhere,
+  yearsOf,
+} from './memoFilters.ts'
 import { recordingsToMemos } from './memos.ts'
 import { useLinkedNoteTexts } from './useLinkedNoteTexts.ts'
 import { useWarmSearch } from './useWarmSearch.ts'
 
 /** Outlives the screen, which gives way to the loading line whenever the library is read anew. The first rows give it a year. */
 let lastChoice: NotebookFilter = { bucket: 'backlog', year: '', month: 'all', search: '' }
+
+const timeZoneNow = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
+
+/** Somebody who travels may keep the window open, and nothing tells it: so it looks whenever the server is heard. */
+function useTimeZone() {
+  const { onReceived } = useLibrary()
+  const [timeZone, setTimeZone] = useState(timeZoneNow)
+  useEffect(() => onReceived(() => setTimeZone(timeZoneNow())), [onReceived])
+  return timeZone
+}
 
 /** The notebook's rows, those that pass the filters, and the filters. */
 export function useNotebookList(recordings: readonly UiRecording[]) {
@@ -15,17 +33,18 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     lastChoice = choice
   }, [choice])
 
-  const memos = useMemo(() => recordingsToMemos(recordings), [recordings])
+  const timeZone = useTimeZone()
+  const memos = useMemo(() => recordingsToMemos(recordings, timeZone), [recordings, timeZone])
   useWarmSearch(memos)
 
   const years = useMemo(() => yearsOf(memos), [memos])
-  const [newest] = years
+  const openingYear = openingYearOf(years)
   // Settled by the first rows, so that the first memo of a new year doesn't take the list away.
-  if (newest && choice.year !== 'all' && !years.includes(choice.year)) {
-    setChoice({ ...choice, year: newest, month: 'all' })
+  if (openingYear && choice.year !== 'all' && !years.includes(choice.year)) {
+    setChoice({ ...choice, year: openingYear, month: 'all' })
   }
   const { bucket, month, search } = choice
-  const year = newest ? choice.year : 'all'
+  const year = openingYear ? choice.year : 'all'
   const noteTexts = useLinkedNoteTexts(search.trim() !== '')
   const shown = useMemo(
     () => filterMemos(memos, { bucket, year, month, search }, noteTexts),
@@ -36,8 +55,8 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     [memos, year, month, search, noteTexts],
   )
   const elsewhere = useMemo(
-    () => rowsElsewhere(memos, shown.length, { bucket, year, month, search }, noteTexts),
-    [memos, shown, bucket, year, month, search, noteTexts],
+    () => rowsElsewhere(memos, shown.length, { bucket, year, month, search }, openingYear, noteTexts),
+    [memos, shown, bucket, year, month, search, openingYear, noteTexts],
   )
 
   return {
