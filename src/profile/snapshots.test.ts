@@ -193,6 +193,19 @@ test('a start saves the day’s snapshot and keeps a week of them, all that the 
   expect(listSnapshots(DEFAULT_SNAPSHOTS_DIR)[0]).toEqual(next)
 })
 
+test('automatic snapshots from a day when the clock was ahead go before all others, and never keep out the new one', async () => {
+  withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
+  const { id } = await saveSnapshot({ now: ago(-9999 * HOUR_MS) })
+  const manifest = manifestOf(id)
+  for (const day of [-5003, -5002, -5001, 5, 4, 3, 2, 1]) {
+    const createdAt = ago(day * 25 * HOUR_MS).toISOString()
+    writeJsonFile(inSnapshot(`day${day}`, 'manifest.json'), { ...manifest, createdAt, kind: 'automatic' })
+  }
+  const saved = await takeAutomaticSnapshotIfDue(undefined, now)
+  const kept = [saved?.id, 'day1', 'day2', 'day3', 'day4', 'day5']
+  expect(listSnapshots().map((snapshot) => snapshot.id)).toEqual(['day-5003', id, ...kept])
+})
+
 test('a save that fails leaves nothing, and snapshots never lie in what they hold', async () => {
   put('takes/take-1.m4a', 'index/index.sqlite')
   await expect(saveSnapshot()).rejects.toThrow('file is not a database')

@@ -186,11 +186,21 @@ async function removeUnfinished(root: string, now: Date) {
   }
 }
 
-export async function pruneAutomaticSnapshots(root = snapshotsRoot(), keep = AUTOMATIC_SNAPSHOTS_KEPT) {
-  const old = listSnapshots(root)
-    // What a damaged library holds is nowhere else.
-    .filter(({ kind, isIndexDamaged }) => kind === 'automatic' && !isIndexDamaged)
-    .slice(keep)
+export async function pruneAutomaticSnapshots(
+  root = snapshotsRoot(),
+  keep = AUTOMATIC_SNAPSHOTS_KEPT,
+  now = new Date(),
+) {
+  // What a damaged library holds is nowhere else.
+  const automatic = listSnapshots(root).filter(
+    ({ kind, isIndexDamaged }) => kind === 'automatic' && !isIndexDamaged,
+  )
+  // For years, those from a day when the clock was wrong would be the newest, and each day's own would go at once.
+  const isFromFuture = ({ createdAt }: SnapshotSummary) => Date.parse(createdAt) > now.getTime()
+  const old = [
+    ...automatic.filter((snapshot) => !isFromFuture(snapshot)),
+    ...automatic.filter(isFromFuture),
+  ].slice(keep)
   for (const { id } of old) await deleteSnapshot(id, root)
   return old.map(({ id }) => id)
 }
@@ -209,7 +219,7 @@ export async function takeAutomaticSnapshotIfDue(root = folderWithinReach(), now
   const unlock = lockRestore()
   if (!unlock) return saved
   try {
-    await pruneAutomaticSnapshots(root)
+    await pruneAutomaticSnapshots(root, AUTOMATIC_SNAPSHOTS_KEPT, now)
     await removeUnfinished(root, now)
   } finally {
     unlock()
