@@ -1,4 +1,6 @@
+import { statSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
 import { readJsonFile } from '../filesystem/jsonFile.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
 import { askCommand } from '../runtime/runChild.ts'
@@ -66,3 +68,6 @@ export function appVersion() {
   version ??= readPackageVersion() || NO_VERSION
   return version
 }
+
+/** When the app's own files were made, in milliseconds. A clock that says an earlier time is wrong. */
+export const builtAt = () => statSync(fileURLToPath(import.meta.url)).mtimeMs

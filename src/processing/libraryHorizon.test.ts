@@ -1,6 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
+import { builtAt } from '../app/buildInfo.ts'
 import {
+  correctLibraryHorizon,
   ensureLibraryHorizon,
   LIBRARY_HORIZON_PATH,
   readLibraryHorizon,
@@ -21,4 +23,17 @@ test('a profile keeps its horizon until setup is finished again; a damaged one i
     ensureLibraryHorizon(first)
     expect(readLibraryHorizon()).toBe(first.getTime())
   }
+})
+
+const DAY_MS = 86_400_000
+
+test.each([
+  ['ahead of a clock that was put right', 2000, 1, 1],
+  ['ahead of a clock that is behind the app itself', 2000, -1, 2000],
+  ['past', 1, 2, 1],
+])('a horizon that lies %s', (_, horizon, now, corrected) => {
+  const at = (days: number) => new Date(Math.trunc(builtAt()) + days * DAY_MS)
+  writeLibraryHorizon(at(horizon))
+  correctLibraryHorizon(at(now))
+  expect(readLibraryHorizon()).toBe(at(corrected).getTime())
 })

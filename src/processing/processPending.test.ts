@@ -29,8 +29,8 @@ import { processPendingWithGrouping } from './processPending.ts'
 afterEach(() => removeFolder(WORKBENCH_HOME))
 
 /** Recordings of which only some have sound that can be read. The others fail as soon as they're listened to. */
-async function makeMemos(ids: readonly string[], withSound: readonly string[]) {
-  await makeMemoLibrary(ids)
+async function makeMemos(ids: readonly string[], withSound: readonly string[], newest?: Date) {
+  await makeMemoLibrary(ids, newest)
   for (const id of ids) {
     if (!withSound.includes(id)) writeFileSync(join(SYNCED_STORE_RECORDINGS_DIR, `${id}.m4a`), 'No sound')
   }
@@ -97,6 +97,12 @@ test('once setup is finished, a pass that began before it leaves the library to 
   expect(await processPendingWithGrouping(beforeEachTake(() => writeLibraryHorizon()))).toMatchObject({
     ids: ['a'],
   })
+})
+
+test('where setup was finished while the clock was ahead, what is recorded now is taken up all the same', async () => {
+  await makeMemos(['just sung'], [], new Date('2199-01-01T00:00:00Z'))
+  writeLibraryHorizon(new Date('2200-01-01T00:00:00Z'))
+  expect(await processPendingWithGrouping()).toMatchObject({ ids: ['just sung'] })
 })
 
 /** A pass in a process that doesn't outlive the first take whose words it wants. */

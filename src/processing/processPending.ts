@@ -14,7 +14,7 @@ import type { PassControl } from '../runtime/passControl.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { whisperPresent } from '../transcription/whisperPresent.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
-import { readLibraryHorizon } from './libraryHorizon.ts'
+import { correctLibraryHorizon, readLibraryHorizon } from './libraryHorizon.ts'
 import { readLibraryProgress } from './libraryProgress.ts'
 import { nameMisjudged } from './nameMisjudged.ts'
 import { pastLibraryHorizon, selectPendingRecordings } from './pendingRecordings.ts'
@@ -183,6 +183,8 @@ export async function processPendingWithGrouping(
   withIndex: WithIndex = libraryIndex,
 ): Promise<PassResult> {
   const nothing: PassResult = { processed: 0, failed: 0, ids: [], pendingCount: 0 }
+  // Also while no model is there: what is recorded until then is to be taken up as well.
+  correctLibraryHorizon()
   if (!whisperPresent()) {
     logger.info('watch.awaiting_whisper_model')
     return nothing
