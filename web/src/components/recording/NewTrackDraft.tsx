@@ -5,7 +5,7 @@ import { unlessLost } from '../../data/serverContact.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { transcriptAction } from '../../state/transcriptAction.ts'
-import { DraftWordsSaver } from './draftWordsSaver.ts'
+import { DraftWordsSaver, saveOtherDrafts } from './draftWordsSaver.ts'
 import { RecordTake } from './RecordTake.tsx'
 import { newRecordingRunning } from './recordingOwner.ts'
 import { useTakeRecorder } from './TakeRecorderProvider.tsx'
@@ -30,16 +30,22 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     await refresh({ force: true })
     if (!isLeft.current) onCreated(id)
   })
+  const create: typeof createWordsOnlyTrack = (id, segments) =>
+    sendEdit(() => createWordsOnlyTrack(id, segments))
   const [words] = useState(
     () =>
       new DraftWordsSaver({
-        create: (id, segments) => sendEdit(() => createWordsOnlyTrack(id, segments)),
+        create,
         update: async (id, segments, known) =>
           dispatch(transcriptAction(id, await sendEdit(() => saveTranscript(id, segments, known)))),
         onCreated: (id) => void tell(id),
         onFailed: setError,
       }),
   )
+  const saveOthers = useStableCallback(async () => {
+    if (await saveOtherDrafts(words.id, create)) await refresh({ force: true })
+  })
+  useEffect(() => void saveOthers(), [saveOthers])
   const [text, setText] = useState(words.text)
   const hasWords = text.trim() !== ''
   // Also while it waits for the microphone: it will begin with the words as they are.

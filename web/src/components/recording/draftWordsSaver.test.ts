@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { ApiTranscript } from '#shared/apiRecording.ts'
 import { NewerWordsError } from '../../data/api/edits.ts'
-import { DraftWordsSaver, readKeptDraft } from './draftWordsSaver.ts'
+import { DraftWordsSaver, readKeptDraft, saveOtherDrafts } from './draftWordsSaver.ts'
 
 /** Its keys are those of what it holds, as in a browser. */
 class MadeUpStorage {
@@ -106,6 +106,21 @@ test('what the server refuses is told, stays for the next window, and is sent ag
   await vi.advanceTimersByTimeAsync(1000)
   expect(next.sent).toEqual(['create a', 'created'])
   expect(next.failures).toEqual([null])
+})
+
+test('of several drafts that were left, one shows, and the others are tracks at once', async () => {
+  for (const text of ['a', 'b']) {
+    const { words, server } = typeInto()
+    server.refuses = true
+    words.type(text)
+    void words.save()
+  }
+  await vi.advanceTimersByTimeAsync(1000)
+  const { words } = typeInto()
+  const saved: string[] = []
+  await saveOtherDrafts(words.id, async (_, [line]) => void saved.push(line?.text ?? ''))
+  expect([words.text, ...saved].sort()).toEqual(['a', 'b'])
+  expect(readKeptDraft()).toEqual({ id: words.id, text: words.text })
 })
 
 test('words typed on once their track is gone make it anew', async () => {

@@ -57,6 +57,28 @@ interface Saving {
 /** A line each. */
 const wordsAsSegments = (text: string) => text.split('\n').map((line) => ({ t: 0, text: line }))
 
+/**
+ * Makes tracks of the drafts that the blank track doesn't show. A server that was away long enough leaves several, and the next
+ * window opens with one.
+ */
+export async function saveOtherDrafts(shownId: string, create: SendWords) {
+  const others = storedKeys(PLACES).filter(
+    (place) => place !== PLACES + shownId && ownPlaces.has(place) && !placesBeingSaved.has(place),
+  )
+  for (const place of others) placesBeingSaved.add(place)
+  for (const place of others) {
+    try {
+      await create(place.slice(PLACES.length), wordsAsSegments(readStored(place) ?? ''))
+      writeStored(place, null)
+    } catch {
+      // A later blank track shows it, with the reason.
+    } finally {
+      placesBeingSaved.delete(place)
+    }
+  }
+  return others.length > 0
+}
+
 /** The words of the blank track, which are saved while they are typed: one save at a time, each of all there is by then. */
 export class DraftWordsSaver {
   #id: string
