@@ -1,6 +1,7 @@
 import { getRecordingState } from '../database/recordingState.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { type LyricsExportStatus, NO_LYRICS_EXPORT } from '../shared/notesExport.ts'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
@@ -50,7 +51,7 @@ async function writeAll({ loadItems, withIndex, hasSound, sendSound }: LyricsExp
     } catch (error) {
       if (isRefusal(error)) throw error
       status.failed++
-      status.error ??= errorMessage(error)
+      status.error ??= shownMessage(error)
       logger.warn('notes.export_note_failed', { sourceId: item.sourceId, message: errorMessage(error) })
     }
     status.done++
@@ -63,9 +64,9 @@ async function run(work: LyricsExport) {
     status.state = 'done'
   } catch (error) {
     status.state = 'failed'
-    status.error = errorMessage(error)
+    status.error = shownMessage(error)
     status.errorCode = error instanceof AppleNotesAutomationError ? error.code : null
-    logger.warn('notes.export_failed', { message: status.error })
+    logger.warn('notes.export_failed', { message: errorMessage(error) })
   }
 }
 

@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'better-sqlite3'
 import { afterEach, expect, test, vi } from 'vitest'
 import { LYRIC_NOTE } from '../../test/lyricNote.ts'
 import { useNotes, writtenNote } from '../../test/notesApp.ts'
@@ -17,7 +18,7 @@ import {
   setAppleNoteTriage,
   upsertAppleNote,
 } from '../database/appleNotes.ts'
-import { withIndex } from '../database/withIndex.ts'
+import { type WithIndex, withIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { audioDirForNote, readNoteAudioFacts } from '../library/sources/noteAudioFacts.ts'
@@ -296,6 +297,20 @@ test('a refusal is told in plain words, and nothing is touched', async () => {
     error: expect.stringContaining('Pellucrane needs permission to control Notes.'),
   })
   expect(rows()).toHaveLength(1)
+})
+
+test('a disk without room for the notes is told in plain words, and logged in the system’s own', async () => {
+  useNotes(account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE)] }))
+  const warn = vi.spyOn(logger, 'warn')
+  const message = 'database or disk is full'
+  let hasRoom = true
+  const full: WithIndex = (work) => {
+    if (!hasRoom) throw new Database.SqliteError(message, 'SQLITE_FULL')
+    hasRoom = false
+    return withIndex(work)
+  }
+  expect(await syncAppleNotes(everything, full)).toMatchObject({ ok: false, error: 'The disk is full.' })
+  expect(warn).toHaveBeenCalledWith('apple_notes.sync_failed', { message })
 })
 
 test('a reading that is cut short takes nothing for gone', async () => {

@@ -10,6 +10,7 @@ import {
 import { withTransaction } from '../database/transaction.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { audioDirForNote } from '../library/sources/noteAudioFacts.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
@@ -199,6 +200,7 @@ export async function syncAppleNotes(
     if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)
     return { ok: true, folder, ...counts, lyricJudgeQueued, skipped: false }
   } catch (error) {
-    return { ok: false, folder, ...nothing, skipped: false, error: errorMessage(error) }
+    logger.warn('apple_notes.sync_failed', { message: errorMessage(error) })
+    return { ok: false, folder, ...nothing, skipped: false, error: shownMessage(error) }
   }
 }

@@ -26,9 +26,9 @@ function codeOfDisk(path: string): string {
   return roomIn(path) < ROOM_TO_OPEN_BYTES ? 'ENOSPC' : ''
 }
 
-/** SQLite mostly speaks of a disk error, and Node of a folder that isn't there when it can't make it. */
+/** SQLite speaks of a disk error or a file that won't open, and Node of a missing folder when it can't make one. */
 const isVague = ({ code = '', syscall }: NodeJS.ErrnoException) =>
-  code.startsWith('SQLITE_IOERR') || (code === 'ENOENT' && syscall === 'mkdir')
+  /^SQLITE_(?:IOERR|CANTOPEN)/.test(code) || (code === 'ENOENT' && syscall === 'mkdir')
 
 /**
  * A failure as its user reads it: of a disk that is full or can't be written to in plain words. What is logged or stored
