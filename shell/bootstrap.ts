@@ -4,9 +4,7 @@ import { resolvedICloudContainer } from '../src/container/place.ts'
 import { logger } from '../src/diagnostics/logger.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { clearAbandonedFolders } from '../src/filesystem/tempFolder.ts'
-import { takeAutomaticSnapshotIfDue } from '../src/profile/snapshots.ts'
 import { keepResumingModelDownloads } from '../src/runtime/resumeModelDownloads.ts'
-import { errorMessage } from '../src/shared/errorMessage.ts'
 import { setSyncRunner } from '../src/sync/syncCoordinator.ts'
 import { SYNC_WORKER_ICLOUD_ENV } from '../src/sync/syncWorkerProtocol.ts'
 import { createUtilityProcessSyncRunner } from '../src/sync/utilitySyncRunner.ts'
@@ -14,6 +12,7 @@ import { installTitleProcessBackend } from '../src/title/installTitleProcess.ts'
 import { downloadLocalTitleModel } from '../src/title/titleModelFile.ts'
 import { startWatcherAtLaunch } from '../src/watch/appWatcher.ts'
 import { startApiOnStablePort } from './apiPort.ts'
+import { takeDailySnapshots } from './dailySnapshots.ts'
 import type { DesktopApp } from './desktopApp.ts'
 import { createHostHooks } from './hostHooks.ts'
 import { followICloudContainer } from './icloud.ts'
@@ -31,15 +30,6 @@ function installHelperProcesses(app: DesktopApp) {
   })
   setSyncRunner(app.syncRunner)
   installTitleProcessBackend((module) => fork(module, 'Titles'))
-}
-
-async function takeDailySnapshot() {
-  try {
-    const snapshot = await takeAutomaticSnapshotIfDue()
-    if (snapshot) logger.info('shell.snapshot_taken', { id: snapshot.id })
-  } catch (error) {
-    logger.warn('shell.snapshot_failed', { error: errorMessage(error) })
-  }
 }
 
 /** The page asks for the library first of all, and finds it ready: it takes as long to make as the window to open. */
@@ -72,6 +62,6 @@ export async function bootstrap(app: DesktopApp) {
   prepareLibrary(server.port)
   await opened
   updater.start()
-  takeDailySnapshot()
+  takeDailySnapshots(app)
   clearAbandonedFolders()
 }

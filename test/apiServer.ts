@@ -41,7 +41,7 @@ export interface TestServerOptions extends ApiServerOptions {
  * home held is gone then. `ask` is fetch with the server's address before the path.
  */
 export async function startTestServer({ recordings, ...options }: TestServerOptions = {}) {
-  const { port, startup, changesSettled, reportUsage, close } = await startApiServer(0, {
+  const { port, startup, replacedBy, changesSettled, reportUsage, close } = await startApiServer(0, {
     ...(recordings && { buildSource: () => madeUpSource(recordings) }),
     ...options,
   })
@@ -53,6 +53,7 @@ export async function startTestServer({ recordings, ...options }: TestServerOpti
   return {
     port,
     startup,
+    replacedBy,
     changesSettled,
     reportUsage,
     origin,

@@ -45,6 +45,8 @@ export interface RunningApiServer {
   readonly port: number
   /** As it stands now: a Start over takes it anew. */
   readonly startup: StartupVerdict
+  /** What puts another profile in the place of this one just now. */
+  readonly replacedBy: ServerState['replacedBy']
   /** Waits until every change that was sent has its answer, but no longer than that. */
   changesSettled: (timeoutMs: number) => Promise<void>
   /** Sends what is due of the usage report, if the user agreed to that. Never rejects. */
@@ -142,6 +144,9 @@ export async function startApiServer(
     port: bound,
     get startup() {
       return state.startup
+    },
+    get replacedBy() {
+      return state.replacedBy
     },
     changesSettled: (timeoutMs) => {
       state.indexQueue.close()

@@ -1,4 +1,4 @@
-/** `daily` ones are saved at a start, the last two so that going back or starting over can be undone. */
+/** `daily` ones are saved while the app is open, the last two so that going back or starting over can be undone. */
 export type SnapshotReason = 'manual' | 'daily' | 'before-restore' | 'before-start-over'
 
 /** A copy of the profile that can be gone back to. */
