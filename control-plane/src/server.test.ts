@@ -1,5 +1,6 @@
 import { once } from 'node:events'
 import { connect } from 'node:net'
+import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeDevice, startTestControlPlane, TEST_KEYS } from '../../test/controlPlane.ts'
 import { startControlPlane } from './server.ts'
@@ -72,6 +73,14 @@ test('who sends a body without its length is told to say it', async () => {
   const { origin } = await startTestControlPlane()
   const head = 'POST /v1/signups HTTP/1.1\r\nHost: localhost\r\nTransfer-Encoding: chunked\r\n\r\n'
   expect(await statusAfter(origin, `${head}2\r\n{}\r\n0\r\n\r\n`)).toBe(411)
+})
+
+test('who asks on without waiting for the answer is let go, and no answers pile up', async () => {
+  const { origin } = await startTestControlPlane()
+  const socket = connect(Number(new URL(origin).port), '127.0.0.1')
+  const request = 'GET /v1/content/help?app=1.2.0 HTTP/1.1\r\nHost: localhost\r\n\r\n'
+  socket.write(request.repeat(100))
+  expect(await text(socket)).toBe('')
 })
 
 test('those who send slowly don’t keep the server from ending', async () => {

@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
-import { type AddressInfo, isIP } from 'node:net'
+import { type AddressInfo, isIP, type Socket } from 'node:net'
 import { errorMessage } from '../../src/shared/errorMessage.ts'
 import { matchPath } from '../../src/shared/matchPath.ts'
 import { log } from './log.ts'
@@ -28,13 +28,14 @@ const FOR_EVERY_PAGE = {
   'Access-Control-Allow-Headers': 'authorization, content-type',
 }
 
-async function readWhole(request: IncomingMessage, maxBytes: number) {
+const lengthOf = ({ headers }: IncomingMessage) => Number(headers['content-length'] ?? 0)
+
+async function readWhole(request: IncomingMessage) {
   // Put together at once: thousands of tiny pieces would take many times the room of what they hold.
-  const body = Buffer.allocUnsafe(maxBytes)
+  const body = Buffer.allocUnsafe(lengthOf(request))
   let size = 0
   // The request lives on when the loop is left: it still has to be answered.
   for await (const chunk of request.iterator({ destroyOnReturn: false }) as AsyncIterable<Buffer>) {
-    if (size + chunk.length > maxBytes) throw new Refusal(413, `The body exceeds ${maxBytes} bytes`)
     size += chunk.copy(body, size)
   }
   return body.subarray(0, size)
@@ -61,11 +62,14 @@ async function answer(plane: ControlPlane, request: IncomingMessage): Promise<Re
     if (route.method !== method) continue
     const params = matchPath(route.path, pathname)
     if (!params) continue
+    const { maxBodyBytes = MAX_BODY_BYTES } = route
+    // Told before the store is asked who sends it, since meanwhile the start of the body would be kept.
+    if (lengthOf(request) > maxBodyBytes) throw new Refusal(413, `The body exceeds ${maxBodyBytes} bytes`)
     let body: Promise<Buffer> | undefined
     return route.handle({
       ...{ plane, method, target, params, headers, address },
       query: new URLSearchParams(query),
-      readBody: () => (body ??= readWhole(request, route.maxBodyBytes ?? MAX_BODY_BYTES)),
+      readBody: () => (body ??= readWhole(request)),
     })
   }
   throw new Refusal(404, 'Not found')
@@ -120,7 +124,12 @@ export async function startControlPlane({
 }: ControlPlaneOptions = {}) {
   const plane: ControlPlane = { env, store: readSpacesConfig(env), now }
   const patience = { requestTimeout: REQUEST_MS, connectionsCheckingInterval: 1000 }
+  const latest = new WeakMap<Socket, ServerResponse>()
   const server = createServer(patience, async (request, response) => {
+    const { socket } = request
+    // Whoever asks on without waiting for the answer would pile up answers here. No browser or proxy does.
+    if (latest.get(socket)?.writableFinished === false) return void socket.destroy()
+    latest.set(socket, response)
     const reply = await answer(plane, request).catch((error) => replyToFailure(error, request))
     response.setTimeout(REQUEST_MS)
     send(response, reply)
