@@ -1,6 +1,6 @@
 import { posix } from 'node:path'
 import { requireCredential } from './callers.ts'
-import { deviceObjectKey } from './devices.ts'
+import { checkDevice, deviceObjectKey } from './devices.ts'
 import { log } from './log.ts'
 import { accountPrefix, hasRoomFor, SYNC_MAX_BYTES, type UploadedFile } from './phoneUploads.ts'
 import { storeOf } from './plane.ts'
@@ -66,7 +66,7 @@ async function findAccount(call: Call) {
  * The caller's account, which is open from now on: a registered device asks for it. A device has one account. It gets
  * another one, as when the phone was set up anew, once the first holds nothing and no file can come any more.
  */
-export async function openAccount(call: Call, device: string) {
+async function openAccount(call: Call, device: string) {
   const store = storeOf(call.plane)
   const account = await findAccount(call)
   const { prefix } = account
@@ -93,6 +93,15 @@ export async function requireAccount(call: Call) {
   const { device, ...account } = await findAccount(call)
   if (!device) throw notOpen()
   return { ...account, device }
+}
+
+/** The account of a Mac that signs. One whose signature doesn't hold, as when its clock is off, opens none, but has its own. */
+export async function accountOfMac(call: Call) {
+  const caller = await checkDevice(call)
+  if (caller.ok) return openAccount(call, caller.device)
+  const account = await findAccount(call)
+  if (!account.device) throw new Refusal(caller.status, caller.error)
+  return account
 }
 
 /** Keeps a place for a file whose address is handed out. */

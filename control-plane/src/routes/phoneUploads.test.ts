@@ -50,6 +50,14 @@ test('an account that no Mac has opened takes nothing and shows nothing', async 
   expect(replies.map(({ status }) => status)).toEqual([403, 403, 403])
 })
 
+test('a Mac whose clock is off gets what waits for it, but opens no account', async () => {
+  const { headers, mac, send } = await startWithAccount()
+  const late = mac.sign('GET', '/v1/sync/pending', '', Date.now() - 6 * 60_000)
+  const pending = (account: object) => send('GET', '/v1/sync/pending', { headers: { ...account, ...late } })
+  expect(await pending(headers)).toMatchObject({ status: 200, body: { items: [] } })
+  expect((await pending(makeAccount())).status).toBe(401)
+})
+
 test('a Mac has one account, and gets another one once nothing can come to the first any more', async () => {
   let now = Date.now()
   const { pending, upload, ack } = await startWithAccount(() => new Date(now))

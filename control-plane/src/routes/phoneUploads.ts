@@ -1,6 +1,5 @@
 import { DEVICE_KEY_HEADER } from '../../../src/shared/deviceSignature.ts'
-import { expectFile, listWaiting, openAccount, requireAccount } from '../accounts.ts'
-import { requireDevice } from '../devices.ts'
+import { accountOfMac, expectFile, listWaiting, requireAccount } from '../accounts.ts'
 import {
   buildObjectKey,
   MAX_WAITING,
@@ -39,9 +38,7 @@ export const phoneUploadRoutes: readonly Route[] = [
     async handle(call) {
       const store = storeOf(call.plane)
       const isSigned = call.headers[DEVICE_KEY_HEADER] !== undefined
-      const { prefix } = await (isSigned
-        ? openAccount(call, await requireDevice(call))
-        : requireAccount(call))
+      const { prefix } = await (isSigned ? accountOfMac(call) : requireAccount(call))
       const waiting = await listWaiting(store, prefix)
       const items = waiting.slice(0, MAX_WAITING).map(async ({ objectKey, sizeBytes }) => ({
         ...{ objectKey, sizeBytes },
