@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { type Answer, startMirror } from '../../test/mirror.ts'
+import { stopClock } from '../../test/stoppedClock.ts'
 import { takeModelsFrom } from '../../test/takeModelsFrom.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
@@ -228,6 +229,21 @@ test('all who ask for a model follow one download, until it is removed', async (
     ['models.download_started', { modelId: 'tiny' }],
     ['models.removed', { modelId: 'tiny' }],
   ])
+})
+
+test('a model whose line was lost in the Mac’s sleep goes on by itself a minute later', async () => {
+  stopClock()
+  // The other mirror is asked before the Mac has a connection again.
+  const mirror = await startMirror(FILE, cutAfter(400), (response) => response.socket?.destroy())
+  takeModelsFrom(mirror.origin, FILE.length)
+  vi.stubEnv('PELLUCRANE_PRODUCTION', '1')
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await expect(downloadModel('tiny')).rejects.toThrow('socket hang up')
+  vi.advanceTimersByTime(60_000)
+  const path = String(modelFilePath('tiny'))
+  await expect.poll(() => existsSync(path)).toBe(true)
+  onTestFinished(() => removeModel('tiny', async () => {}))
+  expect(readFileSync(path)).toEqual(FILE)
 })
 
 test('a download that begins anew while the model is removed is left alone', async () => {
