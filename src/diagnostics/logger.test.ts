@@ -1,8 +1,26 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, statSync, truncateSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, test, vi } from 'vitest'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { logger, logToFile, redactUdid, setLogErrorListener, stopLoggingToFile } from './logger.ts'
+import {
+  emptyFullLog,
+  logger,
+  logToFile,
+  redactUdid,
+  setLogErrorListener,
+  stopLoggingToFile,
+} from './logger.ts'
 
 const caught = (stream: 'stdout' | 'stderr') => {
   const lines: string[] = []
@@ -35,7 +53,7 @@ test('the event comes last, and an error text never hides it', () => {
   expect(told).toEqual(['watch.process.failed', { sourceId: 'a', message: 'disk full', gone: undefined }])
 })
 
-test('the log file is turned over once, at launch and past its size', () =>
+test('the log file is turned over past its size, at launch and while it is written to', () =>
   withTempFolder('pellucrane-test-', (home) => {
     caught('stdout')
     const folder = join(home, 'logs')
@@ -52,6 +70,28 @@ test('the log file is turned over once, at launch and past its size', () =>
     writeFileSync(old, 'older')
     logToFile(folder, 100)
     expect([statSync(old).size, statSync(join(folder, 'app.log')).size]).toEqual([101, 0])
+
+    const events = (file: string) =>
+      [...readFileSync(file, 'utf8').matchAll(/"message":"(\w+)"/g)].map(([, event]) => event)
+    const fields = { title: 'Harbour Lights' }
+    for (const event of ['one', 'two', 'three', 'four', 'five']) logger.info(event, fields)
+    expect([events(old), events(join(folder, 'app.log'))]).toEqual([['three', 'four'], ['five']])
+  }))
+
+test('a full log that another program holds open is copied and goes on from its beginning', () =>
+  withTempFolder('pellucrane-test-', (folder) => {
+    const path = join(folder, 'watcher.out.log')
+    const old = join(folder, 'watcher.out.1.log')
+    const held = openSync(path, 'a')
+    writeSync(held, 'first')
+    emptyFullLog(path, 5)
+    expect(existsSync(old)).toBe(false)
+    writeSync(held, ' line')
+    emptyFullLog(path, 5)
+    writeSync(held, 'second')
+    expect([old, path].map((file) => readFileSync(file, 'utf8'))).toEqual(['first line', 'second'])
+    closeSync(held)
+    emptyFullLog(join(folder, 'gone.log'))
   }))
 
 test('without a folder to write in, logging goes on', () =>

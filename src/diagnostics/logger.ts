@@ -1,4 +1,4 @@
-import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs'
+import { appendFileSync, copyFileSync, mkdirSync, renameSync, statSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
@@ -9,7 +9,13 @@ export type LogErrorListener = (event: string, fields: LogFields) => void
 export const LOG_ROTATE_BYTES = 10 * 1024 * 1024
 
 let errorListener: LogErrorListener | null = null
-let logFile: string | null = null
+let logFile: { path: string; rotateBytes: number } | null = null
+
+const isFull = (path: string, rotateBytes: number) =>
+  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) > rotateBytes
+
+/** The one older copy that is kept. */
+const olderLog = (path: string) => path.replace(/\.log$/, '.1.log')
 
 /** The event stands last as `message`; a caller's own `message`, mostly an error's text, becomes `detail`. */
 export function logEntry(level: LogLevel, event: string, fields: LogFields = {}): LogEntry {
@@ -26,6 +32,11 @@ export function logEntry(level: LogLevel, event: string, fields: LogFields = {})
 // When whoever started the app closes its end of the pipe, the app goes on without that stream.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {})
 
+function appendToLog({ path, rotateBytes }: NonNullable<typeof logFile>, line: string) {
+  if (isFull(path, rotateBytes)) renameSync(path, olderLog(path))
+  appendFileSync(path, line)
+}
+
 function write(level: LogLevel, event: string, fields: LogFields = {}) {
   const line = `${JSON.stringify(logEntry(level, event, fields))}\n`
   const stream = level === 'error' ? process.stderr : process.stdout
@@ -39,7 +50,7 @@ function write(level: LogLevel, event: string, fields: LogFields = {}) {
   }
   if (logFile === null) return
   try {
-    appendFileSync(logFile, line)
+    appendToLog(logFile, line)
   } catch {
     logFile = null
   }
@@ -57,14 +68,24 @@ export function logToFile(folder: string, rotateBytes = LOG_ROTATE_BYTES) {
   const path = join(folder, 'app.log')
   try {
     mkdirSync(folder, { recursive: true })
-    const size = statSync(path, { throwIfNoEntry: false })?.size ?? 0
-    if (size > rotateBytes) renameSync(path, join(folder, 'app.1.log'))
-    appendFileSync(path, '')
-    logFile = path
+    logFile = { path, rotateBytes }
+    appendToLog(logFile, '')
   } catch {
     logFile = null
   }
-  return logFile
+  return logFile && path
+}
+
+/**
+ * For a log that another program holds open, and would go on writing to under any name. Where there's no room for the copy,
+ * the log stays as it is.
+ */
+export function emptyFullLog(path: string, rotateBytes = LOG_ROTATE_BYTES) {
+  try {
+    if (!isFull(path, rotateBytes)) return
+    copyFileSync(path, olderLog(path))
+    truncateSync(path)
+  } catch {}
 }
 
 export function stopLoggingToFile() {

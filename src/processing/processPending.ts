@@ -3,6 +3,7 @@ import { markProcessingRequestHonoured, openProcessingRequestIds } from '../data
 import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { newsFilter } from '../diagnostics/newsFilter.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
@@ -48,6 +49,9 @@ const PASS_LOCK_PATH = join(WORKBENCH_HOME, 'pass.lock')
 
 /** What the last grouping found, as far as it has yet to be named. There may be hundreds, and new recordings come first. */
 let misjudged: ReadonlySet<string> = new Set()
+
+const isNewBacklog = newsFilter()
+const isNewPhonePass = newsFilter()
 
 const logged = ({ sourceId }: VoiceMemoRecord) => ({ sourceId: sourceId.slice(0, 16) })
 
@@ -98,7 +102,7 @@ async function listNewcomers({ source, library }: Listing, requested: readonly s
 async function workThroughPhone(listing: Listing, control: PassControl | undefined, withIndex: WithIndex) {
   try {
     const phone = await transcribePhoneTakes(listing, control, withIndex)
-    logger.info('watch.phone_transcribe.pass', { ...phone })
+    if (isNewPhonePass(phone)) logger.info('watch.phone_transcribe.pass', { ...phone })
     return phone
   } catch (error) {
     logger.error('watch.phone_transcribe.pass_failed', { message: errorMessage(error) })
@@ -121,14 +125,15 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
   let progress = readProgress()
   const pending = selectPendingRecordings(library, progress)
   let waiting = pastLibraryHorizon(pending, readLibraryHorizon(), progress.requested)
-  logger.info('watch.pending', {
+  const backlog = {
     total: library.length,
     attempted: progress.attempted.size,
     awaitingTitleModel: progress.awaitingTitle.size,
     pending: waiting.length,
     beforeSetup: pending.length - waiting.length,
     requested: progress.requested.length,
-  })
+  }
+  if (isNewBacklog(backlog)) logger.info('watch.pending', backlog)
 
   const result: PassResult = { processed: 0, failed: 0, ids: [], pendingCount: waiting.length }
   let left = library
@@ -186,7 +191,7 @@ export async function processPendingWithGrouping(
   // Also while no model is there: what is recorded until then is to be taken up as well.
   correctLibraryHorizon()
   if (!whisperPresent()) {
-    logger.info('watch.awaiting_whisper_model')
+    if (isNewBacklog(null)) logger.info('watch.awaiting_whisper_model')
     return nothing
   }
   const workOnAll = async () => {

@@ -4,6 +4,7 @@ import { syncDeviceId } from '../container/identity.ts'
 import { resolveContainer, sharedContainerRoot } from '../container/place.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { newsFilter } from '../diagnostics/newsFilter.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { readSettings } from '../settings/settings.ts'
@@ -41,6 +42,8 @@ export interface ContainerPass {
 const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
 /** By then the other one hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
+
+const isNewNothing = newsFilter()
 
 function findFolder(given: string | undefined) {
   const shared = sharedContainerRoot(readSettings())
@@ -113,7 +116,8 @@ async function passOver(
     if (isAllRead) noteLastPass(folderMark, record)
     return { pass: record, report }
   }
-  logger.info('sync.nothing_new', { root, ...sent })
+  const nothing = { root, ...sent }
+  if (isNewNothing(nothing)) logger.info('sync.nothing_new', nothing)
   const { at, durationMs } = record
   const done = { at, trigger, durationMs, audioCopied: 0, tombstonedMacRecords: 0, publishError }
   return { pass: { ...record, ...last, ...done }, report }

@@ -67,6 +67,7 @@ function startWatcher(options: WatcherOptions = {}) {
   return {
     ...watcher,
     watches,
+    logged,
     change: (name: string | null) => watches.at(-1)?.change(name),
     fieldsOf,
     passes: () => fieldsOf('watch.run.start').map(({ reason }) => reason),
@@ -284,6 +285,37 @@ test('folders that went away are watched again once they are back', async () => 
   expect(passes()).toEqual(['fs:new.m4a'])
   await pass(290)
   expect(fieldsOf('watch.import_fs_started')).toHaveLength(2)
+  stop()
+})
+
+test('a day on which nothing changes takes a line an hour in the log', async () => {
+  const nothing = { processed: 0, failed: 0, ids: [] as string[] }
+  const onProcess = vi.fn(async () => nothing)
+  const { logged, stop } = startWatcher({
+    onProcess,
+    onDeviceSync: async () => ({ skipped: true }),
+    onContainerSync: async (trigger) => ({
+      pass: { at: new Date().toISOString(), trigger, durationMs: performance.now(), peers: 2 },
+    }),
+  })
+  const hour = 3600
+  await pass(hour)
+  logged.length = 0
+  await pass(24 * hour)
+  expect(onProcess.mock.calls.length).toBeGreaterThan(280)
+  expect(logged).toEqual(
+    Array.from({ length: logged.length }, () => ({
+      event: 'watch.run.done',
+      fields: { reason: 'safety_poll' },
+    })),
+  )
+  expect([23, 24]).toContain(logged.length)
+
+  logged.length = 0
+  const found = { ...nothing, processed: 1, ids: ['A'] }
+  onProcess.mockResolvedValueOnce(found)
+  await pass(300)
+  expect(logged[0]).toEqual({ event: 'watch.run.done', fields: { reason: 'safety_poll', result: found } })
   stop()
 })
 

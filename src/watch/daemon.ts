@@ -2,6 +2,7 @@ import { watch } from 'node:fs'
 import { syncAppleNotes } from '../apple-notes/syncAppleNotes.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { newsFilter } from '../diagnostics/newsFilter.ts'
 import { processPendingWithGrouping } from '../processing/processPending.ts'
 import type { PassControl } from '../runtime/passControl.ts'
 import { readSettings } from '../settings/settings.ts'
@@ -119,17 +120,20 @@ export function startWatcherDaemon(
       name: 'device_sync',
       isOn: () => !options.skipDeviceSync,
       sync: () => onDeviceSync(),
+      isNews: newsFilter(),
       onDone: () => incrementTelemetryCounter('deviceSyncRuns'),
     },
     {
       name: 'apple_notes_sync',
       isOn: () => !options.skipAppleNotesSync && isAppleNotesSyncEnabled(),
       sync: () => onAppleNotesSync(),
+      isNews: newsFilter(),
     },
     {
       name: 'container_sync',
       isOn: () => !options.skipContainerSync && readSettings().syncContainerEnabled !== false,
       sync: onContainerSync,
+      isNews: newsFilter(),
       // A take that another device asks for arrives there, and changes no file that is watched.
       onDone: createRequestWake(withIndex, passes.schedule),
     },

@@ -1,5 +1,6 @@
 import { existsSync, watch as watchFolder } from 'node:fs'
 import { logger } from '../diagnostics/logger.ts'
+import { newsFilter } from '../diagnostics/newsFilter.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { WatchFolder } from './folderWatch.ts'
 import { INTERESTING_EXT } from './interestingFiles.ts'
@@ -14,6 +15,7 @@ interface ImportFolderWatchOptions {
 export function createImportFolderWatch({ findFolder, onChange }: ImportFolderWatchOptions) {
   let watch: ReturnType<WatchFolder> | null = null
   let watched: string | null = null
+  const isNews = newsFilter()
 
   function stop() {
     watch?.close()
@@ -36,9 +38,14 @@ export function createImportFolderWatch({ findFolder, onChange }: ImportFolderWa
     if (watch && isThere && importFolderPath === watched) return
     stop()
     watched = importFolderPath
-    if (importFolderPath === null) return logger.info('watch.import_cleared', { reason })
+    const isOther = isNews({ importFolderPath, isThere })
+    if (importFolderPath === null) {
+      if (isOther) logger.info('watch.import_cleared', { reason })
+      return
+    }
     if (!isThere) {
-      return logger.warn('watch.import_missing', { importFolderPath, reason })
+      if (isOther) logger.warn('watch.import_missing', { importFolderPath, reason })
+      return
     }
     try {
       watch = start(importFolderPath)

@@ -12,6 +12,12 @@ import { propertyListXml } from './propertyList.ts'
 export const LAUNCH_AGENT_LABEL = currentProduct().launchAgentLabel
 export const REPO_ROOT = repoRoot(import.meta.url)
 
+/** launchd writes there what the agent says. */
+export const AGENT_LOGS = {
+  out: join(WORKBENCH_LOGS_DIR, 'watcher.out.log'),
+  err: join(WORKBENCH_LOGS_DIR, 'watcher.err.log'),
+}
+
 /** An agent starts without the user's own PATH, which mostly leads to Homebrew. */
 const TOOL_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
 /** In seconds. launchd waits this long before it starts an agent again that has just ended. */
@@ -67,8 +73,8 @@ export function buildPlistXml({
       // And without this one it would work on another library than the one it was installed for.
       ...(PELLUCRANE_HOME && { PELLUCRANE_HOME: resolve(PELLUCRANE_HOME) }),
     },
-    StandardOutPath: join(WORKBENCH_LOGS_DIR, 'watcher.out.log'),
-    StandardErrorPath: join(WORKBENCH_LOGS_DIR, 'watcher.err.log'),
+    StandardOutPath: AGENT_LOGS.out,
+    StandardErrorPath: AGENT_LOGS.err,
   })
 }
 

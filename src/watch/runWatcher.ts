@@ -2,15 +2,22 @@ import { mkdirSync } from 'node:fs'
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
 import { NewerLibraryError } from '../database/open.ts'
 import { type WithIndex, withIndex } from '../database/withIndex.ts'
-import { logger } from '../diagnostics/logger.ts'
+import { emptyFullLog, logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
 import { compareVersions } from '../profile/startupVerdict.ts'
+import { repeat } from '../runtime/repeat.ts'
 import { loadLocalEnv } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { installTitleProcessBackend } from '../title/installTitleProcess.ts'
 import { startWatcherDaemon } from './daemon.ts'
+import { AGENT_LOGS } from './launchAgent.ts'
 
 const END_AFTER_MS = 5 * 60_000
+const LOOK_AT_LOGS_MS = 3_600_000
+
+function emptyFullLogs() {
+  for (const path of Object.values(AGENT_LOGS)) emptyFullLog(path)
+}
 
 /** launchd starts the watcher again as soon as it has ended, in whatever version is installed by then. Hence the wait. */
 function giveUp(error: unknown) {
@@ -23,6 +30,7 @@ export async function runWatcher() {
   loadLocalEnv()
   await loadProFeaturesIfPro()
   mkdirSync(WORKBENCH_LOGS_DIR, { recursive: true })
+  repeat(emptyFullLogs, LOOK_AT_LOGS_MS)
   logger.info('watch.daemon.starting', { logsDir: WORKBENCH_LOGS_DIR })
   try {
     if (compareVersions().kind !== 'ok') throw new NewerLibraryError()

@@ -1,13 +1,14 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, statSync, truncateSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { setUserVersion } from '../database/migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { logger } from '../diagnostics/logger.ts'
+import { LOG_ROTATE_BYTES, logger } from '../diagnostics/logger.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { readProfileStamp, writeProfileStamp } from '../profile/stamp.ts'
+import { AGENT_LOGS } from './launchAgent.ts'
 import { runWatcher } from './runWatcher.ts'
 
 const NEWER = CURRENT_SCHEMA_VERSION + 1
@@ -64,4 +65,21 @@ test('a library that is updated while the watcher runs makes room for the next w
   while (exit.mock.calls.length === 0) await vi.advanceTimersByTimeAsync(10_000)
   expect(exit).toHaveBeenCalledWith(1)
   expect(events.filter((event) => event === 'watch.daemon.no_library')).toHaveLength(1)
+})
+
+test('a watcher that can do nothing else still keeps the logs that launchd writes from growing', async () => {
+  updateLibrary()
+  watchTheWatcher()
+  mkdirSync(dirname(AGENT_LOGS.out), { recursive: true })
+  const fill = (path: string) => {
+    writeFileSync(path, '')
+    truncateSync(path, LOG_ROTATE_BYTES + 1)
+  }
+  fill(AGENT_LOGS.out)
+  await runWatcher()
+  expect(statSync(AGENT_LOGS.out).size).toBe(0)
+  fill(AGENT_LOGS.err)
+  await vi.advanceTimersByTimeAsync(3_600_000)
+  const older = AGENT_LOGS.err.replace('err.log', 'err.1.log')
+  expect([AGENT_LOGS.err, older].map((path) => statSync(path).size)).toEqual([0, LOG_ROTATE_BYTES + 1])
 })
