@@ -166,6 +166,22 @@ test('a full disk is what a model says stopped it, also when a late answer still
   await expect.element(reason).toBeVisible()
 })
 
+test('a download that broke off and goes on by itself is followed again', async () => {
+  const { server } = await openWizard()
+  await next.click()
+  server.models = server.models.map((model) => ({ ...model, downloaded: false }))
+  await page.getByRole('button', { name: 'Remove Transcription model' }).click()
+  server.holdNext('models/small/download')()
+  server.replies['POST models/small/download'] = new Response('{"type":"error","error":"socket hang up"}\n')
+  await page.getByRole('button', { name: 'Download' }).first().click()
+  const resume = page.getByRole('button', { name: 'Resume' })
+  await expect.element(resume).toBeVisible()
+
+  server.holdNext('models/small/download')
+  server.models = server.models.map((model) => ({ ...model, downloading: model.id === 'small' }))
+  await expect.element(resume).not.toBeInTheDocument()
+})
+
 test('the library that remains is told anew while the first takes are worked on, until nothing is left to ask about', async () => {
   const { server } = await openWizard(PAST_TERMS)
   const tell = (etaSeconds: number | null, count = 81) => {

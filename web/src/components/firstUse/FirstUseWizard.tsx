@@ -116,6 +116,9 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   if (step === 'show' && stage === 'nothing' && !isShowReady) setShowReady(true)
   // Both were settled on the steps before. What couldn't be read for a moment must not be the end of setup.
   usePoll(refresh, LOOK_AGAIN_MS, step === 'show' && (stage === 'access' || stage === 'terms'))
+  // A download that the connection broke off goes on by itself.
+  const isStopped = (model: 'whisper' | 'title') => downloads[model].stopped !== null && !ready[model]
+  usePoll(refresh, LOOK_AGAIN_MS, isStopped('whisper') || isStopped('title'))
 
   useEffect(() => {
     logFirstUseEvent('first_use.step', { step, index: number })
