@@ -27,9 +27,9 @@ export function ProblemReportsBox({ data, sight }: ConsentBoxProps) {
 
   const setStepGate = useStableCallback(data.setStepGate)
   const beforeNext = useStableCallback(async () => {
-    // In a small window the boxes may lie below its edge: nobody agrees to what they were never shown.
-    if (isUnsaved && sight.showUnseen()) return false
-    return isUnsaved || box.wasChosen ? box.save() : true
+    if (!isUnsaved && !box.wasChosen) return true
+    // In a small window a box may lie below its edge: nobody agrees to what they were never shown.
+    return sight.showUnseen() ? false : box.save()
   })
   useEffect(() => {
     setStepGate({ ready: true, beforeNext })

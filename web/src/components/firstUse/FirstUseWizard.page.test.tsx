@@ -81,6 +81,22 @@ test('what may be sent is in sight in the smallest window, also while the models
   await expect.element(usage).toBeInViewport({ ratio: 1 })
 })
 
+test('whoever unticks one box is still shown the other, where the window ends between them', async () => {
+  await page.viewport(800, 360)
+  onTestFinished(() => page.viewport(1280, 840))
+  const { saved } = await openWizard()
+  await next.click()
+  // The test's own click would scroll as far as the other.
+  const box = reports.element() as HTMLElement
+  box.click()
+  await expect.poll(saved).toEqual([{ diagnosticsEnabled: false }])
+  await expect.element(usage).not.toBeInViewport()
+  await next.click()
+  await expect.element(usage).toBeInViewport({ ratio: 1 })
+  await next.click()
+  await expect.element(step('Voice Memos')).toBeVisible()
+})
+
 test('Next first shows what may be sent, and then why it couldn’t be saved, where the window ends above both', async () => {
   await page.viewport(800, 360)
   onTestFinished(() => page.viewport(1280, 840))
