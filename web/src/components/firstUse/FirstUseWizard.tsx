@@ -12,10 +12,9 @@ import {
   FIRST_USE_STEPS,
   type FirstUseStep,
   firstUseStepAt,
+  modelsReady,
   modelsUnderWay,
   showStage,
-  titleModelReady,
-  whisperModelReady,
 } from './firstUse.ts'
 import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
 import { ModelsWaitPanel } from './ModelCards.tsx'
@@ -104,7 +103,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
   const number = index + 1
   const isLast = number === FIRST_USE_STEPS.length
 
-  const ready = { whisper: whisperModelReady(settings), title: titleModelReady(settings) }
+  const ready = modelsReady(settings)
   const percent = { whisper: downloads.whisper.percent, title: downloads.title.percent }
   const libraryReadable = isLibraryReadable(answers)
   const stage = showStage({

@@ -5,7 +5,7 @@ import { modelSizeLabel } from '../../data/byteLabels.ts'
 import { Button } from '../controls/Button.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
-import { type ForModels, setupModels } from './firstUse.ts'
+import { type ForModels, MODEL_WORDS, setupModels } from './firstUse.ts'
 import type { ModelDownload, ModelDownloads } from './modelDownloads.ts'
 import type { SetupStepData } from './setupStepData.ts'
 import { useSetupText } from './setupWordsInForce.ts'
@@ -75,13 +75,15 @@ export interface ModelCardsProps {
   ready: ForModels<boolean>
 }
 
+interface ShownCards extends Omit<ModelCardsProps, 'data'> {
+  data: Pick<SetupStepData, 'settings' | 'onError'>
+  removable?: boolean
+  /** Leaves out the one that is there. */
+  missingOnly?: boolean
+}
+
 /** The two models that run on this Mac, and how far each one is. */
-export function ModelCards({
-  data,
-  downloads,
-  ready,
-  removable = false,
-}: ModelCardsProps & { removable?: boolean }) {
+export function ModelCards({ data, downloads, ready, removable = false, missingOnly = false }: ShownCards) {
   const text = useSetupText()
   const models = setupModels(data.settings)
 
@@ -89,21 +91,23 @@ export function ModelCards({
     data.onError(null)
     await remove().catch((error) => data.onError(errorMessage(error)))
   }
-  const card = (which: keyof ModelDownloads) => ({
-    model: models[which],
-    ready: ready[which],
-    download: downloads[which],
-    onRemove: removable ? () => void remove(downloads[which]) : undefined,
-  })
 
   return (
     <ul className="grid gap-2">
-      <ModelCard
-        {...card('whisper')}
-        label={text('models', 'whisperLabel')}
-        what={text('models', 'whisperWhat')}
-      />
-      <ModelCard {...card('title')} label={text('models', 'titleLabel')} what={text('models', 'titleWhat')} />
+      {(['whisper', 'title'] as const).map(
+        (which) =>
+          !(missingOnly && ready[which]) && (
+            <ModelCard
+              key={which}
+              label={text('models', MODEL_WORDS[which].label)}
+              what={text('models', MODEL_WORDS[which].what)}
+              model={models[which]}
+              ready={ready[which]}
+              download={downloads[which]}
+              onRemove={removable ? () => void remove(downloads[which]) : undefined}
+            />
+          ),
+      )}
     </ul>
   )
 }

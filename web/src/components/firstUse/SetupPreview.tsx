@@ -3,13 +3,7 @@ import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { CloseButton } from '../controls/CloseButton.tsx'
 import { SetupWordsProvider } from '../testers/SetupWordsProvider.tsx'
 import { ControlsInert } from './EditablePage.tsx'
-import {
-  FIRST_USE_STEPS,
-  type FirstUseStep,
-  firstUseStepAt,
-  titleModelReady,
-  whisperModelReady,
-} from './firstUse.ts'
+import { FIRST_USE_STEPS, type FirstUseStep, firstUseStepAt, modelsReady } from './firstUse.ts'
 import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
 import type { ModelDownload } from './modelDownloads.ts'
@@ -70,7 +64,7 @@ function Preview({ onClose }: { onClose: () => void }) {
     onError: () => {},
     setStepGate: () => {},
   }
-  const ready = { whisper: whisperModelReady(answers.settings), title: titleModelReady(answers.settings) }
+  const ready = modelsReady(answers.settings)
 
   const pages: Record<FirstUseStep, () => ReactNode> = {
     welcome: () => <WelcomeStep />,

@@ -40,15 +40,21 @@ export const whisperModelReady = (settings: Settings) =>
 export const titleModelReady = (settings: Settings, id: string = TITLE_MODEL_ID) =>
   findModel(settings, id)?.downloaded === true
 
-const MODEL_WORDS = {
+/** The keys of what setup calls them, in the order in which it shows them. */
+export const MODEL_WORDS = {
   whisper: { label: 'whisperLabel', what: 'whisperWhat' },
   title: { label: 'titleLabel', what: 'titleWhat' },
 } as const
 
+export const modelsReady = (settings: Settings): ForModels<boolean> => ({
+  whisper: whisperModelReady(settings),
+  title: titleModelReady(settings),
+})
+
 /** Setup's models that aren't on this Mac, with the keys of their words. */
 export function missingModels(settings: Settings) {
   const models = setupModels(settings)
-  const ready = { whisper: whisperModelReady(settings), title: titleModelReady(settings) }
+  const ready = modelsReady(settings)
   return (['whisper', 'title'] as const).flatMap((which) => {
     const model = models[which]
     return model && !ready[which] ? [{ model, ...MODEL_WORDS[which] }] : []

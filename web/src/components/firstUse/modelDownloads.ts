@@ -38,11 +38,23 @@ function useModelDownload(
   model: ApiModel | undefined,
   refresh: () => Promise<void>,
   name: string,
+  isUnasked: boolean,
 ): ModelDownload {
   const [percent, setPercent] = useState<number | null>(null)
   const [stopped, setStopped] = useState<ModelDownload['stopped']>(null)
   const [removing, setRemoving] = useState(false)
-  const attempt = useRef({ isRunning: false, wasRemoved: false, autoStart: 'undecided' as AutoStart })
+  const attempt = useRef({
+    isRunning: false,
+    wasRemoved: false,
+    autoStart: (isUnasked ? 'undecided' : 'decided') as AutoStart,
+  })
+  const isGone = useRef(false)
+  useEffect(() => {
+    isGone.current = false
+    return () => {
+      isGone.current = true
+    }
+  }, [])
 
   const follow = useStableCallback(async (why: DownloadReason) => {
     const now = attempt.current
@@ -52,13 +64,17 @@ function useModelDownload(
     setPercent(0)
     setStopped(null)
     try {
-      const end = await downloadModel(model.id, why, setPercent)
+      const end = await downloadModel(model.id, why, (now) => {
+        // Each that is still followed holds one of the few connections that the window has.
+        if (isGone.current) throw new Error('Nobody looks at it any more')
+        setPercent(now)
+      })
       // What was to be followed had broken off by then, and why may be known already.
       if (end === 'idle') setStopped(stopped ?? 'stopped')
       // Before the percentage goes: in between, the model would seem to be neither there nor on its way.
       await refresh()
     } catch (error) {
-      if (!now.wasRemoved) {
+      if (!now.wasRemoved && !isGone.current) {
         console.error(`${name} download stopped`, error)
         setStopped(DISK_FULL.test(errorMessage(error)) ? 'stoppedFull' : 'stopped')
       }
@@ -101,14 +117,17 @@ function useModelDownload(
   return { percent, stopped, start: () => void follow('user'), remove, removing }
 }
 
-/** The downloads of the whole wizard: they begin while the user still reads the welcome, and go on to the end. */
-export function useModelDownloads({
-  settings,
-  refresh,
-}: Pick<SetupStepData, 'settings' | 'refresh'>): ModelDownloads {
+/**
+ * The downloads of the whole wizard: they begin while the user still reads the welcome, and go on to the end. Unless they
+ * begin unasked, only those are followed that are under way.
+ */
+export function useModelDownloads(
+  { settings, refresh }: Pick<SetupStepData, 'settings' | 'refresh'>,
+  { isUnasked = true } = {},
+): ModelDownloads {
   const { whisper, title } = setupModels(settings)
   return {
-    whisper: useModelDownload(whisper, refresh, 'Whisper model'),
-    title: useModelDownload(title, refresh, 'Title model'),
+    whisper: useModelDownload(whisper, refresh, 'Whisper model', isUnasked),
+    title: useModelDownload(title, refresh, 'Title model', isUnasked),
   }
 }

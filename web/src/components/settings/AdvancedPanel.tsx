@@ -8,7 +8,8 @@ import { SpeechGateSection, TrimSection } from './LevelSections.tsx'
 import { ModelFile } from './ModelFile.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import { type SettingsAccess, SettingTick } from './SettingTick.tsx'
-import type { ModelFollower } from './useModelFollower.ts'
+import { useModelFollower } from './useModelFollower.ts'
+import type { StatusLine } from './useStatusLine.ts'
 
 const WHISPER_MODEL_HINTS: Record<WhisperModel, string> = {
   'large-v3-turbo': 'Best accuracy incl. singing (default)',
@@ -19,13 +20,14 @@ const WHISPER_MODEL_HINTS: Record<WhisperModel, string> = {
 
 interface AdvancedPanelProps extends SettingsAccess {
   settings: SettingsResponse
-  follower: ModelFollower
+  status: StatusLine
 }
 
 /** How recordings are listened to. */
-export function AdvancedPanel({ settings, follower, ...access }: AdvancedPanelProps) {
+export function AdvancedPanel({ settings, status, ...access }: AdvancedPanelProps) {
   const { form, change } = access
   const appName = useAppName()
+  const follower = useModelFollower(settings.models, status)
   const whisper = follower.models.find(({ id }) => id === form.whisperModel)
   const title = follower.models.find(({ id }) => id === TITLE_MODEL_ID)
   return (

@@ -1,26 +1,46 @@
+import { useState } from 'react'
 import type { SettingsResponse } from '#shared/settings.ts'
-import { missingModels } from '../firstUse/firstUse.ts'
-import { useSetupText } from '../firstUse/setupWordsInForce.ts'
-import { ModelFile } from './ModelFile.tsx'
+import { fetchSettings } from '../../data/api/settings.ts'
+import { setupStepTitle } from '../../data/setupWords.ts'
+import { usePoll } from '../../lib/usePoll.ts'
+import { useStableCallback } from '../../lib/useStableCallback.ts'
+import { missingModels, modelsReady } from '../firstUse/firstUse.ts'
+import { ModelCards } from '../firstUse/ModelCards.tsx'
+import { useModelDownloads } from '../firstUse/modelDownloads.ts'
+import { useSetupWords } from '../firstUse/setupWordsInForce.ts'
 import { SettingsSection } from './SettingsSection.tsx'
-import type { ModelFollower } from './useModelFollower.ts'
+import type { StatusLine } from './useStatusLine.ts'
+
+/** A download that broke off is taken up again by itself. */
+const LOOK_AGAIN_MS = 3000
 
 interface MissingModelsProps {
-  settings: SettingsResponse
-  follower: ModelFollower
+  opened: SettingsResponse
+  status: StatusLine
 }
 
-/** The way to a model that setup asked for, as long as it isn't there. */
-export function MissingModels({ settings, follower }: MissingModelsProps) {
-  const text = useSetupText()
-  return missingModels({ ...settings, models: [...follower.models] }).map(({ model, label, what }) => (
-    <SettingsSection
-      key={model.id}
-      title={text('models', label)}
-      helpId="settings-general/missing-model"
-      about={text('models', what)}
-    >
-      <ModelFile model={model} follower={follower} />
+/** The models that setup asked for, as long as they aren't there. */
+export function MissingModels({ opened, status }: MissingModelsProps) {
+  const words = useSetupWords()
+  const [settings, setSettings] = useState(opened)
+  const missing = missingModels(settings).length
+  const refresh = useStableCallback(async () => {
+    const news = await fetchSettings().catch(() => settings)
+    if (missingModels(news).length < missing) status.setMessage('Model downloaded.')
+    setSettings(news)
+  })
+  const downloads = useModelDownloads({ settings, refresh }, { isUnasked: false })
+  usePoll(refresh, LOOK_AGAIN_MS, missing > 0)
+  if (missing === 0) return null
+  return (
+    <SettingsSection title={setupStepTitle(words, 'models')} helpId="settings-general/missing-model">
+      <ModelCards
+        data={{ settings, onError: status.setError }}
+        downloads={downloads}
+        ready={modelsReady(settings)}
+        removable
+        missingOnly
+      />
     </SettingsSection>
-  ))
+  )
 }

@@ -15,7 +15,6 @@ import { SnapshotsSection } from './SnapshotsSection.tsx'
 import { SyncPanel } from './SyncPanel.tsx'
 import { SETTINGS_TABS, type SettingsTab } from './settingsTabs.ts'
 import { TesterSection } from './TesterSection.tsx'
-import { useModelFollower } from './useModelFollower.ts'
 import { useSettingsForm } from './useSettingsForm.ts'
 import { useStatusLine } from './useStatusLine.ts'
 
@@ -28,7 +27,6 @@ interface SettingsPanelsProps {
 export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const status = useStatusLine()
   const { settings, form, change, isSaving } = useSettingsForm(opened, status)
-  const follower = useModelFollower(opened.models, status)
   const access = { form, change }
   const undone = useUndone()
   const message = isSaving && status.error === null ? 'Saving…' : (undone ?? status.message)
@@ -36,7 +34,7 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
   const panels: Record<SettingsTab, ReactNode> = {
     general: (
       <>
-        <MissingModels settings={settings} follower={follower} />
+        <MissingModels opened={opened} status={status} />
         <GeneralPanel {...access} />
       </>
     ),
@@ -51,7 +49,7 @@ export function SettingsPanels({ tab, opened }: SettingsPanelsProps) {
     archive: <ArchiveSection active={tab === 'archive'} />,
     backups: <SnapshotsSection folderPickerAvailable={settings.meta.folderPickerAvailable} />,
     privacy: <PrivacyPanel {...access} />,
-    advanced: <AdvancedPanel {...access} settings={settings} follower={follower} />,
+    advanced: <AdvancedPanel {...access} settings={settings} status={status} />,
     about: (
       <>
         <AboutPanel {...status} />

@@ -114,7 +114,7 @@ test('a download that setup began is followed to its end', async () => {
   await expect.element(status).toHaveTextContent('Model downloaded.')
 })
 
-test('a model that setup left behind is fetched here, and Process Library says where', async () => {
+test('a model that setup left behind is fetched and followed here, and Process Library says where', async () => {
   const model = { id: 'qwen3-4b-q4_k_m', label: 'Title', approxBytes: 1e6, downloaded: false } as ApiModel
   const { server } = await openWindow()
   server.models = [model, { ...model, id: 'small', downloaded: true }]
@@ -123,11 +123,21 @@ test('a model that setup left behind is fetched here, and Process Library says w
   const where = 'Title model: not downloaded yet. Download it in Settings › General.'
   await expect.element(page.getByText(where)).toBeVisible()
   await userEvent.keyboard('{Escape}')
-  server.replies[`POST models/${model.id}/download`] = new Response('{"type":"done"}\n')
-  const end = server.holdNext(`models/${model.id}/download`)
-  const card = page.getByRole('region', { name: 'Title model' })
-  await userEvent.click(card.getByRole('button', { name: 'Download (1 MB)' }))
-  await expect.element(card).toHaveTextContent('Downloading… 0%')
+  const download = `models/${model.id}/download`
+  const answer = (event: object) => {
+    server.replies[`POST ${download}`] = new Response(`${JSON.stringify(event)}\n`)
+  }
+  answer({ type: 'error', error: 'ENOSPC: no space left on device, write' })
+  const card = page.getByRole('region', { name: 'Transcription Models' })
+  await userEvent.click(card.getByRole('button', { name: 'Download' }))
+  await expect.element(card).toHaveTextContent('The disk is full.')
+  await expect.element(card).not.toHaveTextContent('Transcription model')
+
+  // The main process takes it up again by itself.
+  answer({ type: 'done' })
+  const end = server.holdNext(download)
+  server.models = [{ ...model, downloading: true }]
+  await expect.element(card.getByRole('progressbar')).toBeVisible()
   server.models = [{ ...model, downloaded: true }]
   end()
   await expect.element(status).toHaveTextContent('Model downloaded.')
