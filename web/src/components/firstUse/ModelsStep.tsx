@@ -1,6 +1,7 @@
 import { useUnseen } from '../../lib/useUnseen.ts'
 import { CONSENT_HEADING_ID, ProblemReportsBox, UsageDataBox } from './ConsentBoxes.tsx'
 import { EditablePage } from './EditablePage.tsx'
+import { modelsUnderWay } from './firstUse.ts'
 import { ModelCards, type ModelCardsProps } from './ModelCards.tsx'
 import { CALM_LOOK, renderPageLines } from './renderSetupPage.tsx'
 import { useSetupText } from './setupWordsInForce.ts'
@@ -17,7 +18,7 @@ const LOOK = {
 export function ModelsStep({ data, downloads, ready }: ModelCardsProps) {
   const text = useSetupText()
   const sight = useUnseen()
-  const isRunning = downloads.whisper.percent !== null || downloads.title.percent !== null
+  const isOnItsWay = { whisper: downloads.whisper.percent !== null, title: downloads.title.percent !== null }
   return (
     <EditablePage
       section="models"
@@ -26,7 +27,7 @@ export function ModelsStep({ data, downloads, ready }: ModelCardsProps) {
         models: () => (
           <div className="mt-5">
             <ModelCards data={data} downloads={downloads} ready={ready} removable />
-            {isRunning && !(ready.whisper && ready.title) && (
+            {modelsUnderWay(ready, isOnItsWay) && !(ready.whisper && ready.title) && (
               <p role="status" className="mt-2 text-small text-soft">
                 {text('models', 'background')}
               </p>

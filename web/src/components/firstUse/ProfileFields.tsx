@@ -1,6 +1,6 @@
 import { CircleAlert, Plus, X } from 'lucide-react'
 import { type ComponentProps, useId, useRef, useState } from 'react'
-import type { ProfileDraft } from '#shared/profile.ts'
+import { PROFILE_TEXT_MAX_CHARS, type ProfileDraft } from '#shared/profile.ts'
 import type { ProfileErrors } from '../../data/profileForm.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
 import { useSetupText } from './setupWordsInForce.ts'
@@ -29,6 +29,8 @@ function ProfileFieldLabel({ label, note, hint, error, className, ...input }: Pr
       <input
         {...input}
         id={id}
+        // The server would refuse all settings for a longer one.
+        maxLength={PROFILE_TEXT_MAX_CHARS}
         className={mergeClassNames(FIELD, error && 'border-text')}
         aria-invalid={Boolean(error)}
         aria-describedby={below && `${id}below`}
@@ -125,7 +127,7 @@ export function ProfileFields({ draft, errors, onChange, onBlur, setup = false }
             type="tel"
             autoComplete="tel"
             label="Phone"
-            note="for support texts, not required"
+            note="not required"
           />
         </>
       )}

@@ -6,7 +6,7 @@ export const PrivacyPanel = (access: SettingsAccess) => (
     <SettingsSection
       title="Usage analytics"
       helpId="settings-privacy/usage-analytics"
-      about="Shares anonymous counts that help us improve the app: how large the library is, what kinds of recordings it holds (such as guitar or spoken word), which features are used, which steps of setup and first use were reached and how long after the install, and how many errors each had, as codes and never what they said. Lyrics, titles, file names and audio are never shared."
+      about="Shares anonymous counts that help us improve the app: how large the library is, what kinds of recordings it holds (such as guitar or spoken word), which features are used, basic details of your Mac, which steps of setup and first use were reached and how long after the install, and how many errors each had, as codes and never what they said. Lyrics, titles, file names and audio are never shared."
     >
       <SettingTick
         {...access}
@@ -24,7 +24,7 @@ export const PrivacyPanel = (access: SettingsAccess) => (
         {...access}
         of="diagnosticsEnabled"
         label="Send problem reports"
-        note="Off unless you turn it on. Turning it off stops reports at once, including any not yet sent."
+        note="Off unless you agreed to it, in setup or here. Turning it off stops reports at once, including any not yet sent."
       />
     </SettingsSection>
   </>

@@ -81,7 +81,7 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
       title="Snapshots"
       Icon={Camera}
       helpId="settings-backups/snapshots"
-      about="A snapshot holds your titles, transcripts, analysis, tags and notes, your settings, and the audio copied from your phone. Restoring one puts the profile back as it was, after saving the present state as a snapshot first. Models, logs and caches are not included. One is taken each day that the app is open, and only the newest seven of those remain; the ones you save, and the one from before you start over, stay until you delete them."
+      about="A snapshot holds your titles, transcripts, analysis, tags and notes, your settings, the takes and clips you made here, and the audio copied from your phone. Restoring one puts the profile back as it was, after saving the present state as a snapshot first. Models, logs and caches are not included. One is taken each day that the app is open and one before each restore, and only the newest seven of these remain; the ones you save, and the one from before you start over, stay until you delete them."
     >
       {list && (
         <p className="text-soft">
