@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
@@ -14,6 +14,14 @@ process.env.PELLUCRANE_VIDEO_DIR = join(home, 'Downloads')
 // Nor may a test write into their Keychain.
 process.env.PELLUCRANE_SHARE_KEY_FILE = join(home, 'share-key')
 process.env.PELLUCRANE_CONTENT_KEY_FILE = join(home, 'content-key')
+// macOS's own classifier and recogniser hear otherwise than the portable programs, which are the same on every machine.
+for (const name of ['soundclassify', 'speechtranscribe']) {
+  const main = join(import.meta.dirname, '..', 'dist', 'tools', name, 'main.js')
+  const launcher = join(home, 'bin', name)
+  mkdirSync(join(home, 'bin'), { recursive: true })
+  writeFileSync(launcher, `#!/bin/sh\nexec '${process.execPath}' '${main}' "$@"\n`, { mode: 0o755 })
+  process.env[`${name.toUpperCase()}_PATH`] = launcher
+}
 delete process.env.PELLUCRANE_APP
 // The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
 process.env.OMP_THREAD_LIMIT = '1'

@@ -2,6 +2,7 @@ import {
   chmodSync,
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   realpathSync,
@@ -44,8 +45,10 @@ export async function packHelperTools(root: string, folder: string) {
   mkdirSync(folder, { recursive: true })
   const bin = join(root, 'resources', 'bin')
   for (const name of readdirSync(bin)) {
-    const target = join(folder, name)
-    if (!existsSync(join(root, 'dist', 'tools', name))) await copyProgram(join(bin, name), target)
+    const [source, target] = [join(bin, name), join(folder, name)]
+    // Set-up links what was compiled for macOS, and writes the commands that run our portable code.
+    const isPortable = existsSync(join(root, 'dist', 'tools', name)) && !lstatSync(source).isSymbolicLink()
+    if (!isPortable) await copyProgram(source, target)
     else writeFileSync(target, launcher(name), { mode: 0o755 })
   }
 }

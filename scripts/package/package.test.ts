@@ -37,21 +37,23 @@ test('Pro, which has no tuner, asks for the microphone only to record', () => {
   expect(reasons).toEqual([expect.stringContaining('tune'), expect.not.stringContaining('tune')])
 })
 
-/** A checkout with a tool of its own and one from elsewhere, and the bundle that takes them. */
+/** A checkout with a portable tool of its own, one compiled for macOS and one from elsewhere, and the bundle that takes them. */
 function useBundle() {
   const folder = makeTempFolder('pellucrane-test-package-')
   onTestFinished(() => removeFolder(folder))
   const root = join(folder, 'checkout')
   const contents = join(folder, "Singer's App.app", 'Contents')
-  const writeTool = (app: string) => {
-    mkdirSync(join(app, 'dist', 'tools', 'greet'), { recursive: true })
-    writeFileSync(join(app, 'dist', 'tools', 'greet', 'main.js'), 'console.log(process.argv.slice(2).join())')
+  for (const app of [root, join(contents, 'Resources', 'app')]) {
+    for (const name of ['greet', 'listen']) {
+      mkdirSync(join(app, 'dist', 'tools', name), { recursive: true })
+      writeFileSync(join(app, 'dist', 'tools', name, 'main.js'), 'console.log(process.argv.slice(2).join())')
+    }
   }
-  writeTool(root)
-  writeTool(join(contents, 'Resources', 'app'))
   const bin = join(root, 'resources', 'bin')
   makeCommand(bin, 'greet', 'exit 9')
-  symlinkSync(makeCommand(join(folder, 'cellar'), 'ffmpeg', 'echo ffmpeg'), join(bin, 'ffmpeg'))
+  for (const name of ['ffmpeg', 'listen']) {
+    symlinkSync(makeCommand(join(folder, 'cellar'), name, `echo ${name}`), join(bin, name))
+  }
   makeCommand(
     join(contents, 'MacOS'),
     'App',
@@ -71,6 +73,7 @@ test('a packaged app runs its tools without anything of this machine', async () 
   await pack()
   expect(await run('greet', 'a take', '2')).toBe('a take,2')
   expect(await run('ffmpeg')).toBe('ffmpeg')
+  expect(await run('listen', 'a take')).toBe('listen')
 })
 
 test('a tool that would not start on another Mac is not packaged', async () => {

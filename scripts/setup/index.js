@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs'
+import { provideAppleEars } from './appleEars.js'
 import { buildSources, buildWindow } from './build.js'
 import { buildDatabasePackage, buildDatabasePackageForElectron } from './databasePackage.js'
 import { fetchElectron } from './electron.js'
@@ -25,7 +26,7 @@ async function setUp(purpose) {
   const database = both.then(buildDatabasePackage)
   const steps = [
     system.then(linkFfmpeg),
-    node.then(buildSources).then(writeLaunchers),
+    node.then(buildSources).then(provideAppleEars).then(writeLaunchers),
     node.then(buildWindow),
     database,
     both.then(buildWhisper),

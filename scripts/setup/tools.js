@@ -28,6 +28,11 @@ function putInPlace(name, make) {
 
 const link = (name, target) => putInPlace(name, (path) => symlinkSync(target, path))
 
+function linkUnlessThere(name, target) {
+  const tool = join(BIN, name)
+  if (!existsSync(tool) || realpathSync(tool) !== realpathSync(target)) link(name, target)
+}
+
 export function linkFfmpeg() {
   if (!existsSync(join(BIN, 'ffmpeg'))) link('ffmpeg', findCommand('ffmpeg'))
 }
@@ -45,7 +50,7 @@ export async function buildWhisper() {
     console.log('Building whisper-cli (half a minute, once on this machine)')
     await compileWhisper(join(source, 'cpp', 'whisper.cpp'), kept)
   }
-  if (!existsSync(tool) || realpathSync(tool) !== realpathSync(kept)) link('whisper-cli', kept)
+  linkUnlessThere('whisper-cli', kept)
 }
 
 async function compileWhisper(source, target) {
@@ -74,12 +79,19 @@ async function compileWhisper(source, target) {
 
 const quoted = (text) => `'${text.replaceAll("'", `'\\''`)}'`
 
-/** Our own tools are started like any other program, so each gets a command that runs its compiled code. */
-export function writeLaunchers() {
+/**
+ * Our own tools are started like any other program, so each gets a command that runs its compiled code, unless this Mac
+ * has a program of that name which does better.
+ */
+export function writeLaunchers(macPrograms) {
   const folder = inRoot('tools')
   if (!existsSync(folder)) return
   for (const name of readdirSync(folder)) {
     if (!existsSync(join(folder, name, 'main.ts'))) continue
+    if (macPrograms[name]) {
+      linkUnlessThere(name, macPrograms[name])
+      continue
+    }
     const main = inRoot('dist', 'tools', name, 'main.js')
     const text = `#!/bin/sh\nexec ${quoted(process.execPath)} ${quoted(main)} "$@"\n`
     const tool = join(BIN, name)

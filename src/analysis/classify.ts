@@ -43,7 +43,7 @@ export async function extractWindows(audioPath: string, durationSeconds: number,
 }
 
 /** Faint labels decide nothing, and a frame has hundreds of them. */
-const FEWER_LABELS = ['--floor', '0.05', '--top', '12']
+export const FEWER_LABELS = ['--floor', '0.05', '--top', '12']
 
 export async function runSoundClassify(wavPath: string, signal?: AbortSignal): Promise<SoundFrame[]> {
   const tool = soundclassifyBin()
