@@ -1,5 +1,5 @@
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
-import { readdir, rm } from 'node:fs/promises'
+import { readdir, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
@@ -40,13 +40,23 @@ function isRunning(pid: number) {
   }
 }
 
+/** Earlier versions left their process out of the name. */
+const NAMED_BEFORE = /^kpl-(?:embed-window|full-tx|stems|title-sample|windows)-[^-]+$/
+/** Longer than any work with a folder takes. */
+const DAY_MS = 24 * 60 * 60_000
+
+async function isAbandoned(parent: string, name: string) {
+  const pid = /^kpl-.+-(\d+)-[^-]+$/.exec(name)?.[1]
+  if (pid) return !isRunning(Number(pid))
+  return NAMED_BEFORE.test(name) && Date.now() - (await stat(join(parent, name))).mtimeMs > DAY_MS
+}
+
 /** Removes the sound that processes had in hand when they were killed. The other product and the watcher work beside this one. */
 export async function clearAbandonedFolders(parent = tmpdir()) {
   for (const name of await readdir(parent).catch(() => [])) {
-    const pid = /^kpl-.+-(\d+)-[^-]+$/.exec(name)?.[1]
-    if (pid && !isRunning(Number(pid))) {
-      await rm(join(parent, name), { recursive: true, force: true }).catch(() => {})
-    }
+    try {
+      if (await isAbandoned(parent, name)) await rm(join(parent, name), { recursive: true, force: true })
+    } catch {}
   }
 }
 
