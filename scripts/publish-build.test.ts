@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeTempFolder, removeFolder } from '../src/filesystem/tempFolder.ts'
-import { ADDRESSES, MODEL_FILES } from '../src/shared/buildSettings.ts'
+import { ADDRESSES } from '../src/shared/buildSettings.ts'
 import { useStandIns } from '../test/standIns.ts'
 import { type BuildManifestEntry, main, readDotEnv } from './publish-build.ts'
 
@@ -19,7 +19,6 @@ const PACKAGING = [
 ].join(' && ')
 
 beforeEach(() => {
-  MODEL_FILES.titleModelSha256 = 'a'.repeat(64)
   for (const name of Object.keys(ADDRESSES)) Object.assign(ADDRESSES, { [name]: `${name}.pellucrane.org` })
 })
 
@@ -158,8 +157,6 @@ test('a publication that is not wholly told does not begin', async () => {
   await expect(publish()).rejects.toThrow('npm run app:dist failed')
   ADDRESSES.support = 'support@pellucrane.example'
   await expect(publish()).rejects.toThrow('only placeholders for support@pellucrane.example')
-  MODEL_FILES.titleModelSha256 = ''
-  await expect(publish()).rejects.toThrow('no digest for the title model')
   expect(existsSync(stored(''))).toBe(false)
 })
 

@@ -8,7 +8,7 @@ import { repoRoot } from '../src/filesystem/repoRoot.ts'
 import { sha256File as sha256Of } from '../src/filesystem/sha256File.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
 import { runChild } from '../src/runtime/runChild.ts'
-import { ADDRESSES, MODEL_FILES } from '../src/shared/buildSettings.ts'
+import { ADDRESSES } from '../src/shared/buildSettings.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { isRecord } from '../src/shared/isRecord.ts'
 
@@ -136,16 +136,13 @@ async function requireNotarized(app: string) {
   if (ticket.code !== 0) throw new Error('The notarization ticket is not stapled; not uploading')
 }
 
-/** Others could neither end setup without the title model, nor read the terms, share or get help at a placeholder. */
+/** Others could neither read the terms, share nor get help at a placeholder. */
 export function requireWholeSettings() {
-  const refuse = (why: string) => {
-    throw new Error(`No build is for others yet: src/shared/buildSettings.ts has ${why}`)
-  }
-  if (!MODEL_FILES.titleModelSha256) {
-    refuse('no digest for the title model, without which no new Mac gets through setup')
-  }
   const placeholders = Object.values(ADDRESSES).filter((address) => /\.example(?:[:/]|$)/.test(address))
-  if (placeholders.length) refuse(`only placeholders for ${placeholders.join(', ')}`)
+  if (placeholders.length === 0) return
+  throw new Error(
+    `No build is for others yet: src/shared/buildSettings.ts has only placeholders for ${placeholders.join(', ')}`,
+  )
 }
 
 function storeEnv(root: string): NodeJS.ProcessEnv {

@@ -14,10 +14,7 @@ function provide(id: string, write: (path: string) => void) {
   write(path)
 }
 
-/**
- * Setup ends only with both models. They are large, and the title model can't be fetched as long as this version doesn't
- * know its checksum.
- */
+/** Setup ends only with both models, and the real ones are large. */
 export function provideTrialModels() {
   provide(whisperModel(), (path) =>
     writeSpeechModel(path, [{ from: 0, to: 4, text: 'We walked down to the river' }]),

@@ -185,14 +185,10 @@ test('a cancelled download never passes for whole, also where nobody told its si
   expect(existsSync(destPath)).toBe(false)
 })
 
-test('the title model gets its name only with the right digest, and no download starts without one', async () => {
+test('the title model gets its name only with the right digest', async () => {
   const digest = createHash('sha256').update(FILE).digest('hex')
   const mirror = await startMirror(FILE)
   const fetchTitleModel = () => downloadModelFile(LOCAL_TITLE_MODEL_SPEC, 0.9)
-
-  takeModelsFrom(mirror.origin, FILE.length)
-  await expect(fetchTitleModel()).rejects.toThrow("doesn't know its checksum")
-  expect(mirror.requests).toEqual([])
 
   takeModelsFrom(mirror.origin, FILE.length, '0'.repeat(64))
   const message = `The title model download failed its checksum (got ${digest}).`

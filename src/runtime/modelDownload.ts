@@ -24,7 +24,7 @@ export interface DownloadOptions {
   destPath: string
   /** A smaller file is no model, but a server's excuse for not sending one. */
   minBytes: number
-  /** What the file must have; an empty one is a model whose digest this build doesn't know. */
+  /** What the finished file must have, where its publisher tells it. */
   sha256?: string | undefined
   onProgress?: ProgressListener
   signal?: AbortSignal
@@ -68,16 +68,13 @@ async function fillPartialFile({ id, urls, destPath, minBytes, onProgress, signa
  */
 export async function downloadWithMirrors(options: DownloadOptions) {
   const { destPath, sha256, signal } = options
-  if (sha256 === '') {
-    throw new Error("The title model can't be downloaded yet: this version doesn't know its checksum.")
-  }
   mkdirSync(dirname(destPath), { recursive: true })
   const unlock = await waitForTurn(destPath, signal)
   try {
     if (existsSync(destPath)) return
     await fillPartialFile(options)
     const partial = partialDownloadPath(destPath)
-    const digest = sha256 && (await sha256File(partial, signal))
+    const digest = sha256 === undefined ? undefined : await sha256File(partial, signal)
     if (digest !== sha256) {
       removePartialDownload(destPath)
       throw new Error(`The title model download failed its checksum (got ${digest}).`)

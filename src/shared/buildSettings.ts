@@ -19,7 +19,7 @@ export const MODEL_FILES = {
   cdn: 'https://models.pellucrane.example',
   hub: 'https://huggingface.co',
   /** A folder with the separator's weights as demucs.cpp reads them. */
-  separatorWeights: 'https://separator.pellucrane.example',
+  separatorWeights: 'https://huggingface.co/datasets/Retrobear/demucs.cpp/resolve/main',
   /** The published sizes, by the model's id. */
   bytes: {
     'large-v3-turbo': 574_041_195,
@@ -30,9 +30,6 @@ export const MODEL_FILES = {
     'htdemucs-4s': 84_000_000,
     'clap-htsat-unfused-audio': 120_000_000,
   },
-  /**
-   * The published digest of the title model's file. A release fills it in from the publisher's page; until then that
-   * model can't be downloaded.
-   */
-  titleModelSha256: '',
+  /** The published digest of the title model's file. */
+  titleModelSha256: '7485fe6f11af29433bc51cab58009521f205840f5b4ae3a32fa7f92e8534fdf5',
 }
