@@ -16,10 +16,10 @@ export interface StoreRow {
 }
 
 const COLUMNS = `(
-  Z_PK INTEGER PRIMARY KEY, Z_ENT INTEGER, Z_OPT INTEGER,
-  ZDATE TIMESTAMP, ZDURATION FLOAT, ZTRASHEDDATE TIMESTAMP,
+  Z_PK INTEGER PRIMARY KEY, Z_ENT INTEGER, Z_OPT INTEGER, ZFLAGS INTEGER, ZSHAREDFLAGS INTEGER, ZFOLDER INTEGER,
+  ZDATE TIMESTAMP, ZDURATION FLOAT, ZEVICTIONDATE TIMESTAMP, ZLOCALDURATION FLOAT, ZPLAYBACKPOSITION FLOAT,
   ZCUSTOMLABEL VARCHAR, ZCUSTOMLABELFORSORTING VARCHAR, ZENCRYPTEDTITLE VARCHAR,
-  ZPATH VARCHAR, ZUNIQUEID VARCHAR
+  ZPATH VARCHAR, ZUNIQUEID VARCHAR, ZAUDIODIGEST BLOB, ZAUDIOFUTURE BLOB
 )`
 
 /** The old table is still there, with the same columns and never a row. */
@@ -51,13 +51,14 @@ export function writeStore(
     database.pragma('wal_autocheckpoint = 0')
     database.exec(SCHEMA)
     const insert = database.prepare(`
-      INSERT INTO ZCLOUDRECORDING (Z_ENT, Z_OPT, ZDATE, ZDURATION, ZTRASHEDDATE, ZCUSTOMLABEL,
+      INSERT INTO ZCLOUDRECORDING (Z_ENT, Z_OPT, ZDATE, ZDURATION, ZLOCALDURATION, ZEVICTIONDATE, ZCUSTOMLABEL,
         ZCUSTOMLABELFORSORTING, ZENCRYPTEDTITLE, ZPATH, ZUNIQUEID)
-      VALUES (1, 1, ?, ?, ?, ?, ?, ?, ?, ?)`)
+      VALUES (1, 1, ?, ?, ?, ?, ?, ?, ?, ?, ?)`)
     const insertAll = database.transaction((rows: readonly StoreRow[]) => {
       for (const row of rows) {
         insert.run(
           coreDataSeconds(row.recordedAt),
+          row.durationSeconds,
           row.durationSeconds,
           row.trashedAt && coreDataSeconds(row.trashedAt),
           row.customLabel,

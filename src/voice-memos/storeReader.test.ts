@@ -84,6 +84,7 @@ test('damaged values are unknown ones', () => {
 
 test.each([
   ['ZTRASHEDDATE', '0, NULL', [true, false]],
+  ['ZEVICTIONDATE', '0, NULL', [true, false]],
   ['ZDELETED', `0, 1, NULL, '', 'yes', x''`, [false, true, null, false, true, true]],
 ])('what %s says of being deleted', (column, values, deleted) => {
   const rows = values.split(',').map((value) => `(1, 'a', ${value})`)

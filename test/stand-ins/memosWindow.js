@@ -20,7 +20,7 @@ if (!existsSync(state('memos.running'))) fail('VoiceMemos process not found')
 const store = new Database(join(process.env.PELLUCRANE_SYNCED_STORE_DIR ?? '', 'CloudRecordings.db'))
 const rows = store
   .prepare(
-    'SELECT Z_PK AS id, ZENCRYPTEDTITLE AS title FROM ZCLOUDRECORDING WHERE ZTRASHEDDATE IS NULL ORDER BY ZDATE DESC',
+    'SELECT Z_PK AS id, ZENCRYPTEDTITLE AS title FROM ZCLOUDRECORDING WHERE ZEVICTIONDATE IS NULL ORDER BY ZDATE DESC',
   )
   .all()
 // The first of that name, as the script takes it.
