@@ -1,7 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { buildCompositeSource } from '../src/library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../src/library/library.ts'
+import { listEverything } from '../src/library/library.ts'
 import { processPendingWithGrouping } from '../src/processing/processPending.ts'
 import { modelFilePath } from '../src/runtime/models.ts'
 import { whisperModel } from '../src/settings/env.ts'
@@ -14,6 +14,6 @@ writeFileSync(model, '')
 
 const times = await fastestInTurns(Number(process.argv[2]), {
   ours: () => processPendingWithGrouping(),
-  limit: () => buildCompositeSource().source.listRecordings({ limit: LIBRARY_LIMIT }),
+  limit: () => listEverything(buildCompositeSource().source),
 })
 console.log(JSON.stringify(times))

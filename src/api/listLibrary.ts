@@ -8,6 +8,7 @@ import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { filterRecordingsByDeletedNames } from '../database/visibility.ts'
 import { describeRecordings } from '../library/describeRecordings.ts'
+import { LIBRARY_LIMIT, withoutOldest } from '../library/library.ts'
 import type { ApiRecording, RecordingListResponse } from '../shared/apiRecording.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import { formatBytes } from '../shared/formatBytes.ts'
@@ -19,8 +20,8 @@ import { totalAudioBytes } from './totalAudioBytes.ts'
  * What doesn't fit is the oldest of what other apps keep too. What the user made here is listed last and exists nowhere
  * else, so it must never be what falls off the end.
  */
-function withinLimit(recordings: readonly VoiceMemoRecord[], limit: number) {
-  if (recordings.length <= limit) return recordings
+function firstPage(recordings: readonly VoiceMemoRecord[], limit: number) {
+  if (recordings.length <= limit || limit >= LIBRARY_LIMIT) return recordings
   const others = recordings.filter(({ sourceId }) => !isUserMadeSourceId(sourceId))
   const room = Math.max(0, limit - (recordings.length - others.length))
   const newestFirst = others.sort((a, b) => Number(dateOf(a) < dateOf(b)) - Number(dateOf(a) > dateOf(b)))
@@ -54,8 +55,9 @@ export function visibleRecordings(index: ReadableIndex, records: readonly VoiceM
 }
 
 /**
- * The first so many of the recordings that the library shows, and how many there are. A deleted one that got a new name
- * outside the app since is back, for good. The records are made while they are taken, so the index must stay open.
+ * The first so many of the recordings that the library shows, and how many there would be without any limit. A deleted one
+ * that got a new name outside the app since is back, for good. The records are made while they are taken, so the index must
+ * stay open.
  */
 export function listLibrary(
   index: WritableIndex,
@@ -80,7 +82,7 @@ export function listLibrary(
     titledCount: listTitledSourceIds(index).size,
     recordings: describeRecordings(
       index,
-      withinLimit(visible, limit),
+      firstPage(withoutOldest(index, visible), limit),
       new Map(visible.map((record) => [record.sourceId, record])),
     ),
   }

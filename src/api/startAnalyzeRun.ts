@@ -1,6 +1,7 @@
 import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
+import { withoutOldest } from '../library/library.ts'
 import { namedTake, runBatchAnalyzeBySize } from '../processing/batchRun.ts'
 import { listFinishedIds } from '../processing/finishedTakes.ts'
 import { selectFirstUseQueue } from '../processing/firstUseQueue.ts'
@@ -25,11 +26,13 @@ export interface AnalyzeRequest {
   fullTranscript: boolean
 }
 
-/** Archived recordings are still the user's. */
+/** What a run works on. Archived recordings are still the user's. */
 export async function listUndeleted({ library, withIndex }: ServerState) {
   const { records } = await library.list()
-  const deleted = withIndex(listDeletedSourceIds)
-  return records.filter(({ sourceId }) => !deleted.has(sourceId))
+  return withIndex((index) => {
+    const deleted = listDeletedSourceIds(index)
+    return withoutOldest(index, records).filter(({ sourceId }) => !deleted.has(sourceId))
+  })
 }
 
 /** A setup that was broken off shows again what it had finished. None of it is worked on twice. */

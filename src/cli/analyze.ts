@@ -3,7 +3,7 @@ import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import { listDeletedSourceIds } from '../database/recordingState.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything, withoutOldest } from '../library/library.ts'
 import type { BatchRunProgress } from '../processing/batchProgress.ts'
 import { runBatchAnalyzeBySize } from '../processing/batchRun.ts'
 import type { BatchRunResult } from '../shared/analyzeRun.ts'
@@ -68,7 +68,8 @@ export async function runAnalyzeCommand(args: string[]) {
   if (!found) return console.log('No Voice Memos source found.')
   console.log(`Source: ${found.description}`)
   console.log(`Analyzer: ${ANALYZER_VERSION}`)
-  const listed = await found.source.listRecordings({ limit: LIBRARY_LIMIT })
+  const all = await listEverything(found.source)
+  const listed = id ? all : withIndex((index) => withoutOldest(index, all))
   const deleted = withIndex(listDeletedSourceIds)
   const recordings = listed.filter(
     ({ sourceId, resolvedBackupPath }) =>

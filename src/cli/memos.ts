@@ -3,10 +3,10 @@ import { once } from 'node:events'
 import { existsSync } from 'node:fs'
 import { parseArgs } from 'node:util'
 import { type BuiltSource, resolveVoiceMemoSource } from '../library/buildSource.ts'
+import { listEverything } from '../library/library.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 
 const DEFAULT_LIMIT = 20
-const SEARCHED = 1000
 
 export const NO_SOURCE =
   'No Voice Memos source found. Enable iCloud Voice Memos sync, or grant Full Disk Access.'
@@ -53,7 +53,7 @@ async function namedMemo(command: string, args: string[]): Promise<FoundMemo | n
   }
   const found = sourceOrWord()
   if (!found) return null
-  const records = await found.source.listRecordings({ limit: SEARCHED })
+  const records = await listEverything(found.source)
   const memo = records.find(({ sourceId }) => sourceId.startsWith(id))
   if (!memo) console.log(`No recording found matching id "${id}".`)
   return memo ? { source: found.source, memo } : null

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { parse, resolve } from 'node:path'
 import { moveToFolder } from '../filesystem/moveToFolder.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything } from '../library/library.ts'
 import { downloadSeparatorModel } from '../runtime/separatorModel.ts'
 import { separatorAvailability } from '../stems/availability.ts'
 import { describeStems, identifyStems, type StemIdentification } from '../stems/identify.ts'
@@ -62,7 +62,7 @@ async function findAudio({ target, isFile }: Pick<ReturnType<typeof readArgument
   if (isFile) return { path: target, name: parse(target).name }
   const found = resolveVoiceMemoSource()
   if (!found) return fail('No Voice Memos source found.')
-  const records = await found.source.listRecordings({ limit: LIBRARY_LIMIT })
+  const records = await listEverything(found.source)
   const memo = records.find(({ sourceId }) => sourceId.startsWith(target))
   if (!memo?.resolvedBackupPath) return fail(`No audio found for recording "${target}"`)
   console.log(`${memo.title ?? '(untitled)'} — ${memo.resolvedBackupPath}`)

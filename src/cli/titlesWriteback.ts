@@ -5,7 +5,7 @@ import { withIndex } from '../database/withIndex.ts'
 import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import { memoTitles } from '../voice-memos/memoNames.ts'
@@ -144,7 +144,7 @@ export async function runTitlesWritebackTestCommand(args: string[]) {
   if (id === '' || (!id && !values['latest-renamed'])) return refuse(USAGE)
   const found = resolveVoiceMemoSource()
   if (!found) return refuse(NO_SOURCE)
-  const candidate = pickCandidate(await found.source.listRecordings({ limit: LIBRARY_LIMIT }), id)
+  const candidate = pickCandidate(await listEverything(found.source), id)
   if (!candidate) {
     return refuse(
       id

@@ -2,15 +2,16 @@ import { parentPort, workerData } from 'node:worker_threads'
 import { getRecordingStates } from '../database/recordingState.ts'
 import { withIndexAt } from '../database/withIndex.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything, withoutOldest } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { refreshSuggestedGroups } from './refresh.ts'
 
 // The thread that groups the library. It's given the path of the index, answers with the result and ends.
 
 async function groupLibrary(dbPath: string) {
-  const library = await buildCompositeSource().source.listRecordings({ limit: LIBRARY_LIMIT })
+  const listed = await listEverything(buildCompositeSource().source)
   return withIndexAt(dbPath)((index) => {
+    const library = withoutOldest(index, listed)
     const ids = library.map(({ sourceId }) => sourceId)
     const states = getRecordingStates(index, ids)
     const active = library.filter(

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { madeUpSource, recordingOf } from '../../test/apiServer.ts'
-import { Library } from './library.ts'
+import { openTestIndex } from '../../test/testIndex.ts'
+import type { WritableIndex } from '../database/access.ts'
+import { type RecordingLabelsPatch, setRecordingLabels } from '../database/labels.ts'
+import { setRecordingState } from '../database/recordingState.ts'
+import { registerTake } from '../database/takes.ts'
+import { updateUserTitle } from '../database/titleSuggestions.ts'
+import { updateUserTranscript } from '../database/userTranscripts.ts'
+import { LIBRARY_LIMIT, Library, withoutOldest } from './library.ts'
 
 /** A library that counts how often its sources are asked. */
 function countedLibrary(recordings = ['memo-10', 'memo-1', 'memo-2'].map((id) => recordingOf(id))) {
@@ -53,4 +60,42 @@ test('a listing keeps its number while it tells the same', async () => {
   expect((await library.list()).revision).toBe(revision)
   recordings[0] = recordingOf('memo-1', { rawMetadata: { ZTITLE: 'Quay', ZDIGEST: Buffer.from([1, 3]) } })
   expect((await library.list()).revision).not.toBe(revision)
+})
+
+const labelled =
+  (labels: Omit<RecordingLabelsPatch, 'sourceId'>) => (index: WritableIndex, sourceId: string) =>
+    setRecordingLabels(index, [{ sourceId, ...labels }])
+
+/** What was done with an old recording, by its id. */
+const STAYING: Record<string, (index: WritableIndex, id: string) => unknown> = {
+  kept: labelled({ tags: ['Keepers'] }),
+  held: labelled({ tags: ['sung', 'hold'] }),
+  tagged: labelled({ tags: ['Finish This', 'sung'] }),
+  noted: labelled({ note: 'Try in D' }),
+  trimmed: labelled({ trimStartSeconds: 2 }),
+  titled: (index, id) => updateUserTitle(index, id, 'Harbour', null),
+  written: (index, id) => updateUserTranscript(index, id, [{ t: 0, text: 'Low tide' }]),
+  sungAgain: (index, id) =>
+    registerTake(index, { sourceId: 'take:1', recordedFromSourceId: id, recordedAt: '2026-01-01' }),
+  archived: (index, id) => setRecordingState(index, id, 'trashed'),
+  'take:1': () => {},
+  asked: () => {},
+}
+
+test('of a library without end the newest stay, and whatever the user did something with', () => {
+  const index = openTestIndex()
+  const newest = Array.from({ length: LIBRARY_LIMIT }, (_, at) => recordingOf(`memo-${at}`))
+  const olds = [...Object.keys(STAYING), 'heard', 'left', 'undated'].map((id) =>
+    recordingOf(id, { recordedAt: id === 'undated' ? null : `${id in STAYING ? 2009 : 2010}-05-01` }),
+  )
+  for (const [id, change] of Object.entries(STAYING)) change(index, id)
+  labelled({ tags: ['sung', 'guitar'], note: ' ' })(index, 'heard')
+  const idsOf = () => withoutOldest(index, [...olds, ...newest], ['asked']).map(({ sourceId }) => sourceId)
+  const newestIds = newest.map(({ sourceId }) => sourceId)
+  expect(idsOf()).toEqual([...Object.keys(STAYING), ...newestIds])
+
+  // What is put away makes room for the next.
+  setRecordingState(index, 'memo-7', 'trashed')
+  setRecordingState(index, 'memo-8', 'deleted')
+  expect(idsOf().filter((id) => !(id in STAYING))).toEqual(['heard', 'left', ...newestIds])
 })

@@ -1,11 +1,39 @@
-import { isWordsOnlyId } from '../shared/sourceIds.ts'
-import type { VoiceMemoRecord } from '../voice-memos/types.ts'
+import type { ReadableIndex } from '../database/access.ts'
+import { listDeletedSourceIds, listTrashedSourceIds } from '../database/recordingState.ts'
+import { listTouchedSourceIds } from '../database/touched.ts'
+import { isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
+import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
+import { newestFirst } from './newestFirst.ts'
 import { sameRecords } from './sameRecords.ts'
 
-/** How many recordings a source is asked for by whoever wants them all. */
+/** A source that isn't told how many answers with a few. */
+export const listEverything = (source: VoiceMemoSource) =>
+  source.listRecordings({ limit: Number.MAX_SAFE_INTEGER })
+
+/** So many of the newest are shown, whatever the user did with them. More would make the window slow. */
 export const LIBRARY_LIMIT = 5000
+
+/**
+ * The part of a library that is shown, worked on and grouped: the newest recordings, and every older one that the user did
+ * something with or that was asked for. What was archived or deleted stays too, and takes no other's place.
+ */
+export function withoutOldest(
+  index: ReadableIndex,
+  recordings: readonly VoiceMemoRecord[],
+  asked: readonly string[] = [],
+) {
+  if (recordings.length <= LIBRARY_LIMIT) return recordings
+  const putAway = new Set([...listTrashedSourceIds(index), ...listDeletedSourceIds(index)])
+  const newest = recordings
+    .filter(({ sourceId }) => !putAway.has(sourceId))
+    .sort(newestFirst)
+    .slice(0, LIBRARY_LIMIT)
+    .map(({ sourceId }) => sourceId)
+  const staying = new Set([...newest, ...putAway, ...listTouchedSourceIds(index), ...asked])
+  return recordings.filter(({ sourceId }) => staying.has(sourceId) || isUserMadeSourceId(sourceId))
+}
 
 export interface LibrarySource {
   source: CompositeSource
@@ -50,7 +78,7 @@ export class Library {
     const now = this.#build()
     // A source keeps what it has read, so the one that is there goes on while it would be the same.
     if (now.description !== this.#built.description) this.#built = now
-    const records = await this.source.listRecordings({ limit: LIBRARY_LIMIT })
+    const records = await listEverything(this.source)
     const last = this.#last
     if (last && sameRecords(last.records, records)) return last
     this.#revisions += 1

@@ -2,7 +2,7 @@ import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { protectUserWrittenTranscript } from '../database/userTranscripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything } from '../library/library.ts'
 import { analyzeRecordingRecord, audioPathOf } from './analyzeRecording.ts'
 import { type ProcessRecordingOptions, processRecordingRecord } from './processRecording.ts'
 
@@ -11,7 +11,7 @@ export type ProcessRequestOptions = Pick<ProcessRecordingOptions, 'retitle' | 't
 /** Half an id will do: the first recording whose id begins with it is meant. */
 async function findRecording(id: string) {
   // What was recorded in the app is there on a Mac without Voice Memos, too.
-  const recordings = await buildCompositeSource().source.listRecordings({ limit: LIBRARY_LIMIT })
+  const recordings = await listEverything(buildCompositeSource().source)
   const recording =
     recordings.find(({ sourceId }) => sourceId === id) ??
     recordings.find(({ sourceId }) => sourceId.startsWith(id))

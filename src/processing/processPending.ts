@@ -10,7 +10,7 @@ import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { followFamilyTitlesIn } from '../library/followTitles.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything, withoutOldest } from '../library/library.ts'
 import type { PassControl } from '../runtime/passControl.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { whisperPresent } from '../transcription/whisperPresent.ts'
@@ -90,11 +90,21 @@ async function processTake(take: VoiceMemoRecord, source: VoiceMemoSource, withI
   }
 }
 
+/** What somebody asked for is worked on however old it is. */
+async function listLibrary(source: VoiceMemoSource, withIndex: WithIndex) {
+  const all = await listEverything(source)
+  return withIndex((index) => withoutOldest(index, all, openProcessingRequestIds(index)))
+}
+
 /** Somebody who has just sung something asks for it, and the library may have been listed hours ago. */
-async function listNewcomers({ source, library }: Listing, requested: readonly string[]) {
+async function listNewcomers(
+  { source, library }: Listing,
+  requested: readonly string[],
+  withIndex: WithIndex,
+) {
   const known = new Set(library.map(({ sourceId }) => sourceId))
   if (requested.every((id) => known.has(id))) return []
-  const listed = await source.listRecordings({ limit: LIBRARY_LIMIT })
+  const listed = await listLibrary(source, withIndex)
   return listed.filter(({ sourceId }) => !known.has(sourceId))
 }
 
@@ -168,7 +178,7 @@ async function workThrough(listing: Listing, control: PassControl | undefined, w
     }
     // What was in the way still is, for the others as well. The next pass begins with another one of them.
     isOver = isSecondTry && progress.secondTries.includes(sourceId)
-    const newcomers = await listNewcomers({ source, library }, progress.requested)
+    const newcomers = await listNewcomers({ source, library }, progress.requested, withIndex)
     library = [...newcomers, ...library]
     left = [...newcomers, ...left]
     const stillPending = selectPendingRecordings(left, progress)
@@ -196,7 +206,7 @@ export async function processPendingWithGrouping(
   }
   const workOnAll = async () => {
     const { source } = buildCompositeSource()
-    const library = await source.listRecordings({ limit: LIBRARY_LIMIT })
+    const library = await listLibrary(source, withIndex)
     return { library, result: await workThrough({ source, library }, control, withIndex) }
   }
   const worked = await inTurn(PASS_LOCK_PATH, workOnAll, control?.shouldStop)

@@ -10,6 +10,7 @@ import { insertSnippet } from '../../database/snippets.ts'
 import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { LIBRARY_LIMIT } from '../../library/library.ts'
 import type { ApiRecording, PeaksResponse, RecordingListResponse } from '../../shared/apiRecording.ts'
 import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
@@ -65,6 +66,19 @@ test('what does not fit is the oldest memo, never what was made here', async () 
   ])
   const { recordings: page } = await list('?limit=4')
   expect(page.map(({ id }) => id)).toEqual(['memo-3', 'memo-2', 'take:1', 'note:1'])
+})
+
+test('of a library without end the oldest are only counted, and still found by their ids', async () => {
+  const recordings = Array.from({ length: LIBRARY_LIMIT + 3 }, (_, at) =>
+    recordingOf(`memo-${at}`, { recordedAt: new Date(Date.UTC(2026, 0, 1) - at * 3_600_000).toISOString() }),
+  )
+  const { index, list, one } = await startLibrary(recordings)
+  const [kept, oldest] = recordings.slice(-2).map(({ sourceId }) => sourceId)
+  updateUserTitle(index, String(kept), 'Harbour', null)
+  const answer = await list(`?limit=${LIBRARY_LIMIT}`)
+  expect(answer.total - answer.recordings.length).toBe(2)
+  expect(byId(answer).get(String(kept))?.title).toBe('Harbour')
+  expect(await one(String(oldest))).toMatchObject({ id: oldest })
 })
 
 test('a list that is still the same is not sent again', async () => {

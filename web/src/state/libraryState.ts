@@ -54,6 +54,8 @@ type LoadedLibrary = Readonly<{
   totalAudioBytes: number
   totalAudioBytesLabel: string
   analyzedCount: number
+  /** Of a very large library the oldest, as long as the user did nothing with them, aren't sent. */
+  notListedCount: number
 }>
 
 export type LibraryState = LoadedLibrary &
@@ -232,6 +234,7 @@ export const createInitialState = (): LibraryState => ({
   totalAudioBytes: 0,
   totalAudioBytesLabel: '0 B',
   analyzedCount: 0,
+  notListedCount: 0,
   sidebarFilter: 'all',
   tagFilter: null,
   removedIds: [],

@@ -376,6 +376,7 @@ export class LibraryStore {
         totalAudioBytes: list.totalAudioBytes ?? 0,
         totalAudioBytesLabel: list.totalAudioBytesLabel ?? '0 B',
         analyzedCount: list.analyzedCount ?? 0,
+        notListedCount: Math.max(0, list.total - list.recordings.length),
       }
       return { library, groups }
     }

@@ -36,6 +36,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
     settings: {} as StoredSettings,
     isGone: false,
     models: [] as ApiModel[],
+    /** How many it has that are too old for the list. */
+    notListed: 0,
     /** Of Voice Memos. */
     summary: { available: true, count: 812, earliestYear: 2009, latestYear: 2026, totalBytes: 1e9 },
     /** What it's at by itself. */
@@ -91,7 +93,8 @@ export function madeUpServer(recordings: ApiRecording[]) {
   const answers: Record<string, Answer> = {
     'GET recordings': () => {
       server.lists += 1
-      return { source: 'made-up', total: 0, withAudio: 0, recordings: server.recordings }
+      const { recordings, notListed } = server
+      return { source: 'made-up', total: recordings.length + notListed, withAudio: 0, recordings }
     },
     'GET groups': () => ({ groups: server.groups }),
     'GET startup': () => ({ kind: 'ok' }),

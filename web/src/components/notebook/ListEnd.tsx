@@ -18,19 +18,30 @@ function dateWords({ year, month }: NotebookFilter) {
   return named.length ? ` in ${named.join(' ')}` : ''
 }
 
+const notListedText = (count: number) =>
+  count === 1 ? '1 older memo isn’t shown.' : `${count.toLocaleString()} older memos aren’t shown.`
+
 interface ListEndProps {
   isEmpty: boolean
   filter: NotebookFilter
   /** What each chip shows now, and which one would show how many more. */
   counts: BucketCounts
   elsewhere: { bucket: BucketKey; count: number } | null
+  /** The oldest that the user did nothing with: the list of a very large library has none of them. */
+  notListed: number
   edition: Edition | null
   onFilter: (change: Partial<NotebookFilter>) => void
 }
 
-/** Stands under the rows: why there are none, and the way to those that the dates or the chip hide. */
-export function ListEnd({ isEmpty, filter, counts, elsewhere, edition, onFilter }: ListEndProps) {
-  if (!isEmpty && !elsewhere) return null
+/**
+ * Stands under the rows: why there are none, the way to those that the dates or the chip hide, and how many there are that
+ * no filter shows.
+ */
+export function ListEnd({ isEmpty, filter, counts, elsewhere, notListed, edition, onFilter }: ListEndProps) {
+  // Whatever the user sorted is listed, however old it is. Only a search may have meant one of the others.
+  const lacksOldest =
+    notListed > 0 && (filter.bucket === 'backlog' || (isEmpty && filter.search.trim() !== ''))
+  if (!isEmpty && !elsewhere && !lacksOldest) return null
   const nameOf = (bucket: BucketKey) => bucketsFor(edition).find(({ key }) => key === bucket)?.label
   const isFoundBeside = Object.values(counts).some((count) => count > 0)
   const chip = isFoundBeside ? ` under ${nameOf(filter.bucket)}` : ''
@@ -53,6 +64,7 @@ export function ListEnd({ isEmpty, filter, counts, elsewhere, edition, onFilter 
           {elsewhere.bucket === filter.bucket ? 'from other dates' : `under ${nameOf(elsewhere.bucket)}`}
         </NotebookButton>
       )}
+      {lacksOldest && <p>{notListedText(notListed)}</p>}
     </div>
   )
 }

@@ -34,6 +34,32 @@ test('a recording from a year to come keeps no other from being seen at first', 
     .toBeInTheDocument()
 })
 
+test('the list ends with how many are too old for it, but where all there are is listed', async () => {
+  const { server } = await openWindow({}, [
+    wireRecording({ id: 'A' }),
+    wireRecording({ id: 'B', tags: ['Hold'] }),
+  ])
+  const list = page.getByRole('region', { name: 'Recording library' })
+  const search = page.getByLabelText('Search recordings')
+  await expect.element(list).not.toHaveTextContent('older memo')
+  for (const [count, text] of [
+    [1234, '1,234 older memos aren’t shown.'],
+    [1, '1 older memo isn’t shown.'],
+  ] as const) {
+    server.notListed = count
+    window.dispatchEvent(new Event('focus'))
+    await expect.element(list).toHaveTextContent(text)
+  }
+
+  await userEvent.click(page.getByRole('button', { name: /^Held/ }))
+  await expect.poll(shownIds).toEqual(['B'])
+  await expect.element(list).not.toHaveTextContent('older memo')
+  await userEvent.fill(search, 'harbour')
+  await expect.element(list).toHaveTextContent('1 older memo isn’t shown.')
+  await userEvent.clear(search)
+  await userEvent.click(page.getByRole('button', { name: /^Backlog/ }))
+})
+
 test('the days in the list are those of the time zone that the Mac is in now', async () => {
   const { send } = cdp() as { send: (command: string, given: object) => Promise<void> }
   const moveTo = (timezoneId: string) => send('Emulation.setTimezoneOverride', { timezoneId })

@@ -110,6 +110,7 @@ export default function NotebookView() {
               filter={{ ...choice, year }}
               counts={counts}
               elsewhere={elsewhere}
+              notListed={state.notListedCount}
               edition={edition}
               onFilter={choose}
             />

@@ -11,6 +11,7 @@ const totals = {
   totalAudioBytes: 0,
   totalAudioBytesLabel: '0 B',
   analyzedCount: 0,
+  notListedCount: 0,
 }
 const refresh = (recordings: UiRecording[]) => ({ type: 'MERGE_RECORDINGS', ...totals, recordings }) as const
 const load = (recordings: UiRecording[]) => ({ type: 'LOAD_SUCCESS', ...totals, recordings }) as const

@@ -10,12 +10,14 @@ const loaded = ({
   totalAudioBytes,
   totalAudioBytesLabel,
   analyzedCount,
+  notListedCount,
 }: ActionOf<'LOAD_SUCCESS' | 'MERGE_RECORDINGS'>): Partial<LibraryState> => ({
   sourceLabel,
   withAudioCount,
   totalAudioBytes,
   totalAudioBytesLabel,
   analyzedCount,
+  notListedCount,
   loadStatus: 'ready',
   loadError: null,
 })

@@ -1,0 +1,29 @@
+import { isCategoryTag } from '../shared/tags.ts'
+import type { ReadableIndex } from './access.ts'
+import { jsonStrings } from './json.ts'
+
+/**
+ * The recordings that the user did something with: kept, held or tagged them, wrote a note, trimmed them, typed their title
+ * or words, or recorded a take of them. What the machine found out counts for nothing.
+ */
+export function listTouchedSourceIds(index: ReadableIndex) {
+  const touched = index
+    .prepare<[], string>(
+      `SELECT source_id FROM recording_labels
+        WHERE trim(note) <> '' OR trim_start_seconds IS NOT NULL OR trim_end_seconds IS NOT NULL
+       UNION ALL SELECT source_id FROM title_suggestions WHERE user_edited = 1 AND status = 'ready'
+       UNION ALL SELECT source_id FROM transcripts WHERE user_edited = 1 AND status = 'ready'
+       UNION ALL SELECT source_id FROM takes
+       UNION ALL SELECT family_source_id FROM takes`,
+    )
+    .pluck()
+    .all()
+  const tagged = index
+    .prepare<[], [string, string]>(
+      "SELECT source_id, tags_json FROM recording_labels WHERE tags_json <> '[]'",
+    )
+    .raw()
+    .all()
+    .filter(([, tagsJson]) => !jsonStrings(tagsJson).every(isCategoryTag))
+  return new Set([...touched, ...tagged.map(([sourceId]) => sourceId)])
+}
