@@ -2,9 +2,13 @@ import tailwindcss from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { chromiumPath } from './shell/host/chromiumPath.ts'
+import { isMac } from './src/runtime/hostPlatform.ts'
 
 /** For a busy machine. These end only what hangs: a test that passes waits for none of them. */
 const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } }
+
+// Only a shell that was told so finds Homebrew's commands on Apple silicon.
+if (isMac()) process.env.PATH += ':/opt/homebrew/bin'
 
 export default defineConfig({
   test: {

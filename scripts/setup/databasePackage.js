@@ -10,6 +10,8 @@ const ELECTRON = inRoot('node_modules', 'electron')
 const BUILD = join(PACKAGE, 'build')
 const JUST_BUILT = join(BUILD, 'Release', 'better_sqlite3.node')
 
+const ADVICE = 'better-sqlite3 could not be built. Run "npm rebuild better-sqlite3" to see all it says.'
+
 const read = (...path) => readFileSync(join(...path), 'utf8').trim()
 const versionOf = (folder) => JSON.parse(read(folder, 'package.json')).version
 
@@ -29,47 +31,80 @@ function takeFrom(source, abi) {
   rmSync(BUILD, { recursive: true, force: true })
 }
 
-/** Its native part takes a minute to compile where no ready one can be fetched, hence the copy for the next time. */
-async function provide({ name, abi, env }, isUsable) {
+/**
+ * Its native part takes a minute to compile where no ready one can be fetched, hence the copy for the next time. None is
+ * put in place before `tryIt` has opened a database with it.
+ */
+async function provide({ name, abi, env, options = [] }, tryIt) {
   const machine = `${process.platform}-${process.arch}-node${abi}`
   const kept = join(CACHE, `better-sqlite3-${versionOf(PACKAGE)}-${machine}.node`)
-  if (existsSync(kept)) {
-    takeFrom(kept, abi)
-    if (isUsable()) return
+  const keptOneWorks = async () => {
+    try {
+      await tryIt(kept)
+      return true
+    } catch {
+      return false
+    }
   }
+  if (existsSync(kept) && (await keptOneWorks())) return takeFrom(kept, abi)
   console.log(`Building better-sqlite3 for ${name} (a minute, once on this machine)`)
-  const advice = 'better-sqlite3 could not be built. Run "npm rebuild better-sqlite3" to see all it says.'
-  await run('npm', ['rebuild', 'better-sqlite3', '--ignore-scripts=false'], { cwd: inRoot(), env, advice })
+  const rebuild = ['rebuild', 'better-sqlite3', '--ignore-scripts=false', ...options]
+  await run('npm', rebuild, { cwd: inRoot(), env, advice: ADVICE })
+  await tryIt(JUST_BUILT)
   copyTo(kept, JUST_BUILT)
   takeFrom(JUST_BUILT, abi)
-  if (!isUsable()) throw new SetupProblem(advice)
+}
+
+/** With the native part that this process finds by itself, or with a certain one. */
+function openDatabase(nativeBinding = null) {
+  const Database = createRequire(inRoot('package.json'))('better-sqlite3')
+  new Database(':memory:', { nativeBinding }).close()
 }
 
 function databaseOpens() {
   try {
-    const Database = createRequire(inRoot('package.json'))('better-sqlite3')
-    new Database(':memory:').close()
+    openDatabase()
     return true
   } catch {
     return false
   }
 }
 
+function tryInNode(file) {
+  try {
+    openDatabase(file)
+  } catch (error) {
+    throw new SetupProblem(`${error.message}\n${ADVICE}`)
+  }
+}
+
+const tryInElectron = (file) =>
+  run(
+    process.execPath,
+    [
+      join(ELECTRON, 'cli.js'),
+      '-e',
+      "new (require('better-sqlite3'))(':memory:', { nativeBinding: process.argv[1] }).close()",
+      file,
+    ],
+    { cwd: inRoot(), env: { ELECTRON_RUN_AS_NODE: '1' }, advice: ADVICE },
+  )
+
 export async function buildDatabasePackage() {
   const abi = process.versions.modules
-  if (!databaseOpens()) await provide({ name: 'Node', abi }, databaseOpens)
+  if (!databaseOpens()) await provide({ name: 'Node', abi }, tryInNode)
   else if (existsSync(JUST_BUILT)) takeFrom(JUST_BUILT, abi)
 }
 
-/** The desktop app runs in Electron, which can't load what was built for Node. */
+/** The desktop app runs in Electron, which can't load what was built for Node. It has to be there already. */
 export async function buildDatabasePackageForElectron() {
   const abi = read(ELECTRON, 'abi_version')
-  const isThere = () => existsSync(placeFor(abi))
-  if (isThere()) return
+  if (existsSync(placeFor(abi))) return
   const env = {
     npm_config_runtime: 'electron',
     npm_config_target: versionOf(ELECTRON),
     npm_config_disturl: 'https://electronjs.org/headers',
   }
-  await provide({ name: 'Electron', abi, env }, isThere)
+  // npm names the headers of the Node it runs in, and they would come before Electron's.
+  await provide({ name: 'Electron', abi, env, options: ['--nodedir='] }, tryInElectron)
 }

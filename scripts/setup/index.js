@@ -4,6 +4,7 @@ import { buildSources, buildWindow } from './build.js'
 import { buildDatabasePackage, buildDatabasePackageForElectron } from './databasePackage.js'
 import { fetchElectron } from './electron.js'
 import { withLock } from './lock.js'
+import { alsoFindHomebrew, isForAnotherMac, requireChrome } from './mac.js'
 import { installNodePackages } from './nodePackages.js'
 import { inRoot, isMac } from './places.js'
 import { SetupProblem } from './run.js'
@@ -24,16 +25,20 @@ async function setUp(purpose) {
   const node = installNodePackages()
   const both = Promise.all([system, node])
   const database = both.then(buildDatabasePackage)
+  const sources = node.then(buildSources)
   const steps = [
     system.then(linkFfmpeg),
-    node.then(buildSources).then(provideAppleEars).then(writeLaunchers),
+    sources.then(provideAppleEars).then(writeLaunchers),
     node.then(buildWindow),
     database,
     both.then(buildWhisper),
   ]
+  if (isMac && purpose === 'test') steps.push(sources.then(requireChrome))
   // Only there is the app a desktop app of its own.
-  if (isMac && purpose === 'start')
-    steps.push(node.then(fetchElectron), database.then(buildDatabasePackageForElectron))
+  if (isMac && purpose === 'start') {
+    const electron = node.then(fetchElectron)
+    steps.push(electron, Promise.all([database, electron]).then(buildDatabasePackageForElectron))
+  }
   const results = await Promise.allSettled(steps)
   const failures = new Set(results.filter(({ status }) => status === 'rejected').map(({ reason }) => reason))
   for (const failure of failures) console.error(failure instanceof SetupProblem ? failure.message : failure)
@@ -50,6 +55,15 @@ if (nodeIsTooOld()) {
     `This is Node ${process.versions.node}. Install Node ${NODE_WANTED}, then run this command again.`,
   )
   process.exit(1)
+}
+if (isMac) {
+  alsoFindHomebrew()
+  if (isForAnotherMac()) {
+    console.error(
+      `The Node at ${process.execPath} is made for Intel, and this Mac has Apple silicon. Install the one for Apple silicon ("arm64" on https://nodejs.org, or "/opt/homebrew/bin/brew install node"), open a new terminal, then run this command again.`,
+    )
+    process.exit(1)
+  }
 }
 for (const signal of ['SIGINT', 'SIGTERM']) process.once(signal, () => process.exit(1))
 if (!(await withLock(inRoot('dist', 'setup.lock'), () => setUp(purpose)))) process.exitCode = 1

@@ -1,8 +1,19 @@
 import { spawn } from 'node:child_process'
-import { cpSync, existsSync, mkdirSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs'
+import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
+import { makeCommand } from '../../test/standIns.ts'
 
 const ROOT = join(import.meta.dirname, '..', '..')
 let project = ''
@@ -24,9 +35,10 @@ afterEach(() => removeFolder(project))
 const source = (name: string) => join(project, 'src', `${name}.ts`)
 const built = (name: string) => existsSync(join(project, 'dist', 'src', `${name}.js`))
 
-function setUp(env: NodeJS.ProcessEnv = {}) {
+function setUp(env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = []) {
   return new Promise<{ code: number | null; said: string }>((resolve) => {
-    const child = spawn(process.execPath, [join(project, 'scripts', 'setup', 'index.js'), '--for', 'start'], {
+    const main = join(project, 'scripts', 'setup', 'index.js')
+    const child = spawn(process.execPath, [...nodeOptions, main, '--for', 'start'], {
       env: { ...process.env, ...env },
     })
     let said = ''
@@ -68,6 +80,92 @@ test('a missing package manager is told in words, with the next step', async () 
   expect(code).toBe(1)
   expect(said).toMatch(/These are missing: .*ffmpeg.*\n.*nstall .* then run this command again\./)
   expect(said).not.toContain('    at ')
+})
+
+/** Set-up takes this machine for a Mac; the programs that it starts don't. */
+const onMac = (arch = 'arm64') => [
+  '--import',
+  `data:text/javascript,for (const [name, value] of Object.entries({ platform: 'darwin', arch: '${arch}' })) Object.defineProperty(process, name, { value })`,
+]
+
+/** A new Mac: Homebrew is there and nothing that it brings, and no native part of the database package. */
+function useNewMac() {
+  const modules = join(project, 'node_modules')
+  rmSync(modules)
+  mkdirSync(modules)
+  const made = ['electron', 'better-sqlite3']
+  for (const name of readdirSync(join(ROOT, 'node_modules'))) {
+    if (!made.includes(name)) symlinkSync(join(ROOT, 'node_modules', name), join(modules, name))
+  }
+  const write = (name: string, text: string) => {
+    mkdirSync(dirname(join(modules, name)), { recursive: true })
+    writeFileSync(join(modules, name), text)
+  }
+  write('electron/package.json', '{ "version": "42.0.0" }')
+  write('electron/abi_version', '146')
+  write('electron/install.js', "require('fs').writeFileSync(__dirname + '/path.txt', 'Electron')")
+  // Runs a script as Node does, with what was built for Electron alone.
+  write(
+    'electron/cli.js',
+    `const [, , flag, script, file] = process.argv
+     if (!require('fs').existsSync(__dirname + '/path.txt')) throw new Error('No Electron')
+     process.env.RUNTIME = process.env.ELECTRON_RUN_AS_NODE === '1' && flag === '-e' ? 'electron' : 'none'
+     process.argv = [process.execPath, file]
+     eval(script)`,
+  )
+  write('better-sqlite3/package.json', '{ "version": "1.0.0", "main": "main.js" }')
+  write(
+    'better-sqlite3/main.js',
+    `const { readFileSync } = require('fs')
+     module.exports = class {
+       constructor(_, { nativeBinding }) {
+         const place = __dirname + '/lib/binding/node-v' + process.versions.modules + '-darwin-arm64/better_sqlite3.node'
+         const builtFor = readFileSync(nativeBinding ?? place, 'utf8').trim()
+         if (builtFor !== (process.env.RUNTIME ?? 'node')) throw new Error('It was built for ' + builtFor)
+       }
+       close() {}
+     }`,
+  )
+  const bin = join(project, 'bin')
+  const log = join(project, 'commands.log')
+  makeCommand(
+    bin,
+    'brew',
+    `echo "brew $*" >> '${log}'; for name in ffmpeg espeak-ng whisper-cli; do ln -s /bin/sh '${bin}'/$name; done`,
+  )
+  // As npm does, it names the headers of its own Node unless told otherwise.
+  makeCommand(
+    bin,
+    'npm',
+    `echo "npm $*, on $PATH" >> '${log}'
+     built="\${npm_config_runtime:-node}"
+     case "$*" in *--nodedir=) ;; *) built=node ;; esac
+     mkdir -p node_modules/better-sqlite3/build/Release
+     echo "$built" > node_modules/better-sqlite3/build/Release/better_sqlite3.node`,
+  )
+  makeCommand(bin, 'sysctl', '[ "$*" = "-n hw.optional.arm64" ] && echo 1')
+  for (const name of ['sh', 'mkdir', 'ln']) symlinkSync(`/bin/${name}`, join(bin, name))
+  const home = join(project, 'home')
+  return { env: { PATH: bin, HOME: home }, commands: () => readFileSync(log, 'utf8').split('\n') }
+}
+
+test('a new Mac gets everything that the app needs, Electron a database part of its own', async () => {
+  const { env, commands } = useNewMac()
+  expect(await setUp(env, onMac())).toMatchObject({ code: 0 })
+  expect(commands()).toEqual([
+    'brew install ffmpeg espeak-ng whisper-cpp',
+    `npm rebuild better-sqlite3 --ignore-scripts=false, on ${env.PATH}:/opt/homebrew/bin`,
+    `npm rebuild better-sqlite3 --ignore-scripts=false --nodedir=, on ${env.PATH}:/opt/homebrew/bin`,
+    '',
+  ])
+  expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
+})
+
+test('a Node for Intel is refused on Apple silicon, with the way out', async () => {
+  const { env } = useNewMac()
+  const { code, said } = await setUp(env, onMac('x64'))
+  expect(code).toBe(1)
+  expect(said).toMatch(/^The Node at .* is made for Intel, .* Install the one for Apple silicon .*\n$/)
 })
 
 test('a source that is no code fails the set-up, this time and the next', async () => {
