@@ -88,6 +88,8 @@ test('what does not answer is told, and the rest is listed', async () => {
       folders: [
         { name: null },
         { name: 'Locked', notes: null },
+        { name: 'Nameless', notes: [writtenNote('n2', 'Two'), { id: 'n3', name: null }] },
+        { name: 'Dateless', notes: [writtenNote('n4', 'Four', { modificationDate: null })] },
         { name: 'Lyrics', notes: [writtenNote('n1', 'One')], folders: null },
       ],
     },
@@ -100,6 +102,8 @@ test('what does not answer is told, and the rest is listed', async () => {
     'the folders in Work',
     'a folder in iCloud',
     'iCloud / Locked',
+    'iCloud / Nameless',
+    'iCloud / Dateless',
     'the folders in iCloud / Lyrics',
   ])
   hold([])

@@ -47,14 +47,15 @@ function* eachFolder(notes, { withExportFolders = false } = {}) {
 
 /**
  * Reads several properties of all notes in a folder, each at once. Notes lists first what changed last, so a note that is
- * written meanwhile moves the others, and they would get each other's words.
+ * written meanwhile moves the others, and they would get each other's words. Null when the folder doesn't answer.
  */
 const READ_TOGETHER_JS = `
 function readTogether(label, notes, read) {
   for (let tries = 0; tries < 3; tries++) {
     const ids = attempt(label, () => notes.id())
     if (!ids || ids.length === 0) return ids && { ids }
-    const values = read()
+    const values = attempt(label, read)
+    if (!values) return null
     if (JSON.stringify(attempt(label, () => notes.id())) === JSON.stringify(ids)) return { ids, ...values }
   }
   unread.push(label)
@@ -130,9 +131,10 @@ function pellucraneRun(ids) {
   for (const { folder, label } of eachFolder(Application('Notes'))) {
     const here = (attempt(label, () => folder.notes.id()) ?? []).filter((id) => wanted.has(id))
     if (here.length === 0) continue
-    const all = attempt(label, () =>
-      readTogether(label, folder.notes, () => ({ html: folder.notes.body(), text: folder.notes.plaintext() })),
-    )
+    const all = readTogether(label, folder.notes, () => ({
+      html: folder.notes.body(),
+      text: folder.notes.plaintext(),
+    }))
     for (const id of here) {
       if (!wanted.delete(id)) continue
       const index = all ? all.ids.indexOf(id) : -1
