@@ -53,6 +53,15 @@ test('every note is listed once, with the folder where it was met first', async 
   })
 })
 
+test('what the user has deleted is known as such, whatever language the Mac speaks', async () => {
+  const bins = ['Zuletzt gelöscht', 'Suppressions récentes', '最近削除した項目', 'Son silinenler']
+  const folders = bins.map((name) => ({ name, notes: [{ id: name }] }))
+  useNotes([{ name: 'iCloud', folders: [...folders, { name: 'Gelöscht', notes: [{ id: 'mine' }] }] }])
+  const { notes, deleted } = await listNotes(null)
+  expect(notes.map(({ id }) => id)).toEqual(['mine'])
+  expect(deleted).toEqual(bins)
+})
+
 test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
   'the folder %j is found in any account',
   async (filter) => {

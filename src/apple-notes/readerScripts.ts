@@ -1,5 +1,6 @@
 import { IMPORT_AUDIO_EXTENSIONS } from '../shared/audioExtensions.ts'
 import { EXPORT_FOLDERS, FOLDER_SEPARATOR } from './noteFolders.ts'
+import { RECENTLY_DELETED } from './recentlyDeleted.ts'
 
 /**
  * Visits the folders of every account, and theirs one level deep, but for what is deleted, and for our own unless they're asked
@@ -7,6 +8,7 @@ import { EXPORT_FOLDERS, FOLDER_SEPARATOR } from './noteFolders.ts'
  */
 const WALK_FOLDERS_JS = `
 const EXPORT_FOLDERS = ${JSON.stringify(EXPORT_FOLDERS)}
+const RECENTLY_DELETED = ${JSON.stringify(RECENTLY_DELETED)}
 const unread = []
 const bins = []
 
@@ -27,10 +29,12 @@ function* eachFolder(notes, { withExportFolders = false } = {}) {
     if (accountName === null) continue
     const described = (folder) => {
       const name = attempt('a folder in ' + accountName, () => folder.name())
-      if (name === 'Recently Deleted') bins.push(folder)
+      if (name === null) return null
+      const isBin = RECENTLY_DELETED.includes(name.toLowerCase())
+      if (isBin) bins.push(folder)
       const isOurs = EXPORT_FOLDERS.includes(name)
-      const isSkipped = name === null || name === 'Recently Deleted' || (isOurs && !withExportFolders)
-      return isSkipped ? null : { folder, name, label: accountName + ${JSON.stringify(FOLDER_SEPARATOR)} + name }
+      if (isBin || (isOurs && !withExportFolders)) return null
+      return { folder, name, label: accountName + ${JSON.stringify(FOLDER_SEPARATOR)} + name }
     }
     for (const folder of attempt('the folders in ' + accountName, () => account.folders()) ?? []) {
       const outer = described(folder)
