@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { request } from './api/requests.ts'
-import { askServer, onServerContact, serverContact, unlessLost } from './serverContact.ts'
+import { askServer, onServerContact, serverContact, unlessLost, watchServer } from './serverContact.ts'
 
 test('a server that is gone is asked for until it answers, and is back for a while', async () => {
   vi.useFakeTimers()
@@ -64,4 +64,29 @@ test('a server that hangs counts as gone until it answers, and what needs it giv
   goOn()
   await vi.advanceTimersByTimeAsync(1000)
   expect(serverContact()).toBe('back')
+})
+
+test('a server that went away while the window rested is missed as soon as somebody types', async () => {
+  vi.useFakeTimers()
+  vi.stubGlobal('window', new EventTarget())
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }))
+  const fetched = vi.fn(async () => Response.json({}))
+  vi.stubGlobal('fetch', fetched)
+  const stop = watchServer()
+  onTestFinished(() => {
+    stop()
+    vi.unstubAllGlobals()
+    vi.useRealTimers()
+  })
+  await vi.advanceTimersByTimeAsync(120_000)
+  fetched.mockClear()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(fetched.mock.calls.length).toBeLessThanOrEqual(4)
+
+  await vi.advanceTimersByTimeAsync(5000)
+  fetched.mockRejectedValueOnce(new TypeError('Failed to fetch'))
+  expect(serverContact()).not.toBe('lost')
+  window.dispatchEvent(new Event('input'))
+  await vi.advanceTimersByTimeAsync(0)
+  expect(serverContact()).toBe('lost')
 })

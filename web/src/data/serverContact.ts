@@ -1,10 +1,13 @@
+import { poll } from '../lib/poll.ts'
+import { followUse, pauseInUse } from '../lib/windowUse.ts'
+
 /** Whether the server that this page came from answers. For some seconds after a loss it's `back`. */
 export type ServerContact = 'there' | 'lost' | 'back'
 
 const ASK_AGAIN_MS = 1000
 /** How long the window says that it's back. */
 const BACK_MS = 8000
-/** After this long without any answer a quiet window makes sure. */
+/** After this long without any answer the window makes sure, while somebody uses it. */
 const SILENCE_MS = 2000
 /** Even a busy server answers long before. One that hangs takes what is changed meanwhile with it, like one that's gone. */
 const PATIENCE_MS = 8000
@@ -68,14 +71,19 @@ export function serverMissed() {
 }
 
 export function serverAnswered() {
-  heardAt = Date.now()
+  heardAt = performance.now()
   if (contact === 'lost') change('back', isThere, BACK_MS)
 }
 
-/** Notices a loss while the user only looks. Ends when the answered function is called. */
+/** Notices a loss before what is typed depends on it. Ends when the answered function is called. */
 export function watchServer() {
-  const timer = setInterval(() => {
-    if (contact !== 'lost' && !document.hidden && Date.now() - heardAt >= SILENCE_MS) void askServer()
-  }, SILENCE_MS)
-  return () => clearInterval(timer)
+  const pause = () => pauseInUse(SILENCE_MS)
+  const stopFollowing = followUse()
+  const stopAsking = poll(async () => {
+    if (contact !== 'lost' && performance.now() - heardAt >= pause()) await askServer()
+  }, pause)
+  return () => {
+    stopAsking()
+    stopFollowing()
+  }
 }

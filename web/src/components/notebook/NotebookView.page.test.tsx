@@ -126,6 +126,8 @@ test('the row of the recording that the server is at by itself has a line, until
   const { server } = await openWindow()
   const marked = () => shownIds('[data-id]:has(.row-progress)')
   server.processingId = 'B'
+  // A window that nobody uses would take its time to ask.
+  await userEvent.keyboard('{Shift}')
   await expect.poll(marked).toEqual(['B'])
   server.processingId = null
   await expect.poll(marked).toEqual([])

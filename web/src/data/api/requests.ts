@@ -1,3 +1,4 @@
+import { noteUse } from '../../lib/windowUse.ts'
 import { withAppName } from '../appName.ts'
 import { serverAnswered, serverMissed } from '../serverContact.ts'
 
@@ -43,6 +44,8 @@ export async function request(path: string, { method = 'GET', body, knownTag }: 
       ...(body && (isBytes(body) ? bytesBody(body) : jsonBody(body))),
     })
     serverAnswered()
+    // What a change sets going is to be seen soon, also where it took minutes to carry it out.
+    if (method !== 'GET') noteUse()
     return reply
   } catch {
     serverMissed()
