@@ -6,7 +6,8 @@ export interface Bench {
   limitName: string
   /** The most that `ours` may take, as a multiple of the limit. */
   aim: number
-  /** Both in milliseconds. */
+  /** Of both figures; milliseconds unless given. */
+  unit?: string
   run: () => Promise<{ ours: number; limit: number }>
 }
 
@@ -19,11 +20,10 @@ if (benches.length === 0) {
   process.exitCode = 1
 }
 
-const ms = (time: number) => `${time.toPrecision(3)} ms`
-
-for (const { name, limitName, aim, run } of benches) {
+for (const { name, limitName, aim, unit = 'ms', run } of benches) {
   const { ours, limit } = await run()
   const ratio = ours / limit
-  console.log(`${ratio > aim ? 'TOO SLOW' : 'ok'}  ${name}: ${ms(ours)}
-    ${ratio.toFixed(2)} times ${limitName} (${ms(limit)}); the aim is ${aim}`)
+  const figure = (value: number) => `${value.toPrecision(3)} ${unit}`
+  console.log(`${ratio > aim ? 'TOO MUCH' : 'ok'}  ${name}: ${figure(ours)}
+    ${ratio.toFixed(2)} times ${limitName} (${figure(limit)}); the aim is ${aim}`)
 }

@@ -44,6 +44,7 @@ export function startDesktopProcess({ home, env, switches = [], main = DESKTOP_M
   )
   const ended = once(app, 'exit')
   return {
+    pid: app.pid,
     page: watchPage(app, watchedAt),
     /** As the Exit item of its menu does. Answers the exit code. */
     async quit(): Promise<number | null> {
