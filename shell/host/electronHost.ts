@@ -1,5 +1,5 @@
 import { mkdirSync } from 'node:fs'
-import { resolve } from 'node:path'
+import { join, resolve } from 'node:path'
 import { app, clipboard, dialog, ShareMenu, shell, systemPreferences } from 'electron'
 import { startCrashReports } from './electronCrashReports.ts'
 import { forkHelper } from './electronHelper.ts'
@@ -11,11 +11,13 @@ import type { ShellHost, ShellWindow } from './shellHost.ts'
 const nativeWindow = (window: ShellWindow | null) =>
   window instanceof ElectronWindow ? window.native : undefined
 
+/** A Mac's disk takes the browser's `Cache` for the library's `cache`, so what the browser keeps has a folder of its own. */
 function setDataFolder(path: string) {
+  const browserData = join(path, 'chromium')
   // Electron takes no folder that isn't there yet.
-  mkdirSync(path, { recursive: true })
+  mkdirSync(browserData, { recursive: true })
   app.setPath('userData', path)
-  app.setPath('sessionData', path)
+  app.setPath('sessionData', browserData)
 }
 
 export function electronHost(): ShellHost {

@@ -1,0 +1,38 @@
+import { existsSync } from 'node:fs'
+import { join } from 'node:path'
+import { app } from 'electron'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
+import { electronHost } from './electronHost.ts'
+
+/** As much of Electron as keeps its folders, each of which must be there. */
+vi.mock('electron', async () => {
+  const { statSync } = await import('node:fs')
+  const paths = new Map<string, string>()
+  return {
+    app: {
+      commandLine: { getSwitchValue: () => process.env.NAMED_FOLDER ?? '' },
+      getAppPath: () => '',
+      getVersion: () => '1.0.0',
+      getPath: (name: string) => paths.get(name),
+      setPath: (name: string, path: string) => statSync(path) && paths.set(name, path),
+    },
+  }
+})
+vi.mock('./electronUpdates.ts', () => ({ updateClient: null }))
+vi.mock('./electronCrashReports.ts', () => ({ startCrashReports: null }))
+
+test.each(['by the launch', 'by the app'])(
+  'what the browser keeps never lies among the library, named %s',
+  (by) => {
+    const parent = makeTempFolder('pellucrane-test-host-')
+    onTestFinished(() => removeFolder(parent))
+    const folder = join(parent, 'PelluCrane')
+    vi.stubEnv('NAMED_FOLDER', by === 'by the launch' ? folder : '')
+    const host = electronHost()
+    if (by === 'by the app') host.setDataFolder(folder)
+    expect(host.dataFolder()).toBe(folder)
+    expect(app.getPath('sessionData')).toBe(join(folder, 'chromium'))
+    expect(existsSync(join(folder, 'chromium'))).toBe(true)
+  },
+)
