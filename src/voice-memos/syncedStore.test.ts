@@ -142,6 +142,14 @@ test.each([
   expect(touchSyncedStore(folder)).toEqual({ attempted: true, readable })
 })
 
+test('one that the app may not even look for is tried all the same, or macOS would not list the app', async () => {
+  const folder = join(testFolder(), 'Recordings')
+  // What lies behind a file can't be looked for by anyone, root included.
+  writeFileSync(folder, '')
+  expect(touchSyncedStore(folder)).toEqual({ attempted: true, readable: false })
+  await expect(new SyncedStoreSource(folder).listRecordings()).rejects.toThrow(/^Full Disk Access is needed/)
+})
+
 test('a damaged store is not blamed on a missing permission', async () => {
   const folder = testFolder()
   writeFileSync(syncedStoreDbPath(folder), 'no database'.repeat(100))

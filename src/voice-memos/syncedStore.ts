@@ -1,4 +1,4 @@
-import { closeSync, existsSync, openSync, readdirSync, readSync } from 'node:fs'
+import { closeSync, openSync, readdirSync, readSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { fileSize } from '../filesystem/fileSize.ts'
@@ -25,9 +25,14 @@ export const syncedStoreDbPath = (folder: string) => join(folder, 'CloudRecordin
 
 export const isStoreAudioFile = (name: string) => /\.(?:m4a|qta)$/i.test(name)
 
-/** Also true on a Mac that doesn't let the app read the store. */
-export const syncedStoreExists = (folder = SYNCED_STORE_RECORDINGS_DIR) =>
-  existsSync(syncedStoreDbPath(folder))
+/** Also true on a Mac that doesn't let the app read the store, or even look for it. */
+export function syncedStoreExists(folder = SYNCED_STORE_RECORDINGS_DIR) {
+  try {
+    return statSync(syncedStoreDbPath(folder), { throwIfNoEntry: false }) !== undefined
+  } catch {
+    return true
+  }
+}
 
 /** macOS lists an app under Full Disk Access only once it has tried to read a protected file, not just looked for it. */
 export function touchSyncedStore(folder = SYNCED_STORE_RECORDINGS_DIR) {
