@@ -2,7 +2,7 @@ import { startControlPlane } from '../control-plane/src/server.ts'
 import { errorMessage } from '../src/shared/errorMessage.ts'
 import { startLocalStore } from '../test/localStore.ts'
 
-// Serves the private links of an app that was started where there is no Mac, for as long as that runs.
+// Serves the private links of an app that was started from the checkout, for as long as that runs.
 
 process.once('disconnect', () => process.exit())
 

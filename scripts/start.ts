@@ -9,6 +9,7 @@ import { isMac } from '../src/runtime/hostPlatform.ts'
 import { loadLocalEnv } from '../src/settings/env.ts'
 import { makeSampleLibrary } from './sample-library/sampleLibrary.ts'
 import { provideTrialModels } from './trialModels.ts'
+import { whoAsksForAccess } from './whoAsksForAccess.ts'
 
 const SAMPLE_RECORDINGS = 60
 
@@ -23,11 +24,10 @@ async function sampleLibrary() {
 }
 
 /**
- * Private links need a server outside the app, and a key that only a Mac has a Keychain for. The server is a process of
- * its own, which the app needn't wait for. Its port is always the same one, since links name it.
+ * Private links need a server outside the app: a process of its own, which the app needn't wait for. Its port is always
+ * the same one, since links name it.
  */
-function provideForPrivateLinks() {
-  process.env.PELLUCRANE_SHARE_KEY_FILE ||= join(WORKBENCH_HOME, 'share-key')
+function servePrivateLinks() {
   if (process.env.PELLUCRANE_API_BASE) return
   const port = currentProduct().apiPort + 1
   process.env.PELLUCRANE_API_BASE = `http://127.0.0.1:${port}`
@@ -51,14 +51,18 @@ loadLocalEnv()
 if (!isMac()) {
   process.env.PELLUCRANE_SYNCED_STORE_DIR ||= await sampleLibrary()
   provideTrialModels()
-  provideForPrivateLinks()
+  // A Mac has a Keychain for it.
+  process.env.PELLUCRANE_SHARE_KEY_FILE ||= join(WORKBENCH_HOME, 'share-key')
 }
+servePrivateLinks()
 
 // Loaded only now: where the recordings lie is fixed as soon as their module is.
 const { formatDoctorReport, runDoctor } = await import('../src/cli/doctor.ts')
 console.log(`${formatDoctorReport(await runDoctor())}\n`)
-if (isMac()) startInElectron()
-else if (hasDisplay() && findChromium()) await import('../shell/main.ts')
+if (isMac()) {
+  console.log(`${whoAsksForAccess()}\n`)
+  startInElectron()
+} else if (hasDisplay() && findChromium()) await import('../shell/main.ts')
 else {
   const reason = hasDisplay() ? 'There is no Chromium here for a window' : 'There is no display here'
   console.log(`${reason}: open the address below in a browser.`)
