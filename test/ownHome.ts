@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll } from 'vitest'
@@ -15,10 +15,11 @@ process.env.PELLUCRANE_VIDEO_DIR = join(home, 'Downloads')
 process.env.PELLUCRANE_SHARE_KEY_FILE = join(home, 'share-key')
 process.env.PELLUCRANE_CONTENT_KEY_FILE = join(home, 'content-key')
 // macOS's own classifier and recogniser hear otherwise than the portable programs, which are the same on every machine.
+// They lie outside the home folder, which many tests clear.
+const tools = mkdtempSync(join(tmpdir(), 'pellucrane-test-tools-'))
 for (const name of ['soundclassify', 'speechtranscribe']) {
   const main = join(import.meta.dirname, '..', 'dist', 'tools', name, 'main.js')
-  const launcher = join(home, 'bin', name)
-  mkdirSync(join(home, 'bin'), { recursive: true })
+  const launcher = join(tools, name)
   writeFileSync(launcher, `#!/bin/sh\nexec '${process.execPath}' '${main}' "$@"\n`, { mode: 0o755 })
   process.env[`${name.toUpperCase()}_PATH`] = launcher
 }
@@ -27,4 +28,6 @@ delete process.env.PELLUCRANE_APP
 process.env.OMP_THREAD_LIMIT = '1'
 process.env.PELLUCRANE_TITLE_THREADS = '1'
 
-afterAll(() => rmSync(home, { recursive: true, force: true }))
+afterAll(() => {
+  for (const folder of [home, tools]) rmSync(folder, { recursive: true, force: true })
+})
