@@ -13,7 +13,8 @@ const pick = <T>(items: readonly T[]) => items[Math.floor(Math.random() * items.
 
 /**
  * Works on a few recordings for a while as the user, the watcher and the command line do: each opens the index for a
- * short piece of work. Every text is used once. Answers the user's own titles, words and tags.
+ * short piece of work. Every text is used once. Answers the user's own titles and tags: their words
+ * needn't all be told, since later ones take their place.
  */
 export function editAtRandom(indexPath: string, writer: string, seconds: number) {
   const mine: string[] = []
@@ -58,10 +59,7 @@ export function editAtRandom(indexPath: string, writer: string, seconds: number)
               },
               { force },
             ),
-          () => {
-            updateUserTranscript(index, sourceId, [{ t: 0, text }])
-            own()
-          },
+          () => updateUserTranscript(index, sourceId, [{ t: 0, text }]),
           () =>
             upsertTranscript(
               index,

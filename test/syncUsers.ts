@@ -28,11 +28,18 @@ interface Mac {
 export function macsUser({ send, index }: Mac, random: Random, newText: NewText) {
   /** What the others must be told, each text once, and again when it's back. */
   const told: string[] = []
-  /** Those that were gone before a pass had told them, unless one was just doing so. */
+  /** Those that were gone, or had given way to later words, before a pass had told them, unless one was just doing so. */
   const takenBack = new Set<string>()
   /** The words that the user typed into the phone's recordings: they stay on the Mac. */
   const keptHere = new Map<string, string>()
 
+  /** A pass has yet to tell them, and the words that are saved next take their place. */
+  const noteWaitingWords = (id: string) => {
+    const owed = listOutboxOps(index).filter(
+      ({ sourceId, type }) => sourceId === id && type === 'transcript.set',
+    )
+    for (const { payload } of owed) takenBack.add(String(payload.text))
+  }
   async function type(path: string, bodyWith: (text: string) => unknown, travels = true) {
     const text = newText('typed')
     const { status } = await send('PUT', `/api/recordings/${path}`, bodyWith(text))
@@ -59,6 +66,7 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     (id) => type('labels', (note) => ({ items: [{ id, note }] })),
     (id) => type('labels', (tag) => retagged(id, (tags) => [...tags, tag])),
     async (id) => {
+      noteWaitingWords(id)
       const words = await type(
         `${id}/transcript`,
         (text) => ({ segments: [{ t: 0, text, chords: pick(random, ['', 'Am  G']) }] }),
@@ -68,14 +76,12 @@ export function macsUser({ send, index }: Mac, random: Random, newText: NewText)
     },
     async (id) => {
       if (isPhoneId(id)) return
-      const owed = listOutboxOps(index).filter(
-        ({ sourceId, type }) => sourceId === id && type === 'transcript.set',
-      )
+      noteWaitingWords(id)
       await send('PUT', `/api/recordings/${id}/transcript`, { segments: [] })
-      for (const { payload } of owed) takenBack.add(String(payload.text))
     },
     async (id) => {
       const path = `${id}/transcript`
+      noteWaitingWords(id)
       const edit = await type(path, (text) => ({ segments: [{ t: 0, text }], edit: text }), !isPhoneId(id))
       if (edit === null) return
       const { status, body } = await send('POST', `/api/recordings/${path}/reset`, { edit })

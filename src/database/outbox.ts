@@ -16,6 +16,12 @@ export interface OutboxRow {
   publishedAt: string | null
 }
 
+/**
+ * The number of an op, or of the first that gave way to it before anybody was told. That one stands in the waiting payload,
+ * and goes to nobody. In an index that was brought together from others, it may be of another one.
+ */
+const FIRST_NUMBER = "min(id, coalesce(payload_json ->> 'insteadOf', id))"
+
 let emitting = true
 
 export const isOutboxEmitting = () => emitting
@@ -53,6 +59,25 @@ export function enqueueOutboxOps(
     insert.run(sourceId, type, JSON.stringify(payload), now, publishedAt)
 }
 
+/**
+ * Queues a recording's words. They're saved again and again while somebody types, so those that still wait give way: the
+ * user's to the user's, a machine's to a machine's. What a publish has in hand stays: it may have reached the log.
+ */
+export function enqueueWords(index: WritableIndex, op: OutboxOp<'transcript.set'>) {
+  if (!emitting) return
+  const { sourceId, type, payload } = op
+  const dropped = index
+    .prepare<[string, string, number], number>(
+      `DELETE FROM sync_outbox
+        WHERE source_id = ? AND type = ? AND published_seq IS NULL AND payload_json ->> 'userEdited' = ?
+        RETURNING ${FIRST_NUMBER}`,
+    )
+    .pluck()
+    .all(sourceId, type, Number(payload.userEdited))
+  const insteadOf = dropped.length ? { insteadOf: Math.min(...dropped) } : {}
+  enqueueOutboxOps(index, [{ ...op, payload: { ...payload, ...insteadOf } }])
+}
+
 export const countOutboxOps = (index: ReadableIndex) =>
   index.prepare<[], number>('SELECT count(*) FROM sync_outbox').pluck().get() ?? 0
 
@@ -64,7 +89,10 @@ function outboxRows(index: ReadableIndex, condition: string, limit = -1): Outbox
        FROM sync_outbox WHERE ${condition} ORDER BY id LIMIT ?`,
     )
     .all(limit)
-  return rows.map(({ payloadJson, ...row }) => ({ ...row, payload: JSON.parse(payloadJson) }))
+  return rows.map(({ payloadJson, ...row }) => {
+    const { insteadOf: _, ...payload } = JSON.parse(payloadJson)
+    return { ...row, payload }
+  })
 }
 
 /** The queue, oldest first. */
@@ -143,7 +171,8 @@ export const dropOpsAfter = (
       `DELETE FROM sync_outbox
         WHERE source_id = @sourceId AND type = @type AND id > @lastOp AND EXISTS (
           SELECT 1 FROM sync_outbox
-           WHERE id = @lastOp + 1 AND source_id = @sourceId AND type = @type AND published_seq IS NULL)`,
+           WHERE source_id = @sourceId AND type = @type AND published_seq IS NULL
+             AND id > @lastOp AND ${FIRST_NUMBER} <= @lastOp + 1)`,
     )
     .run({ lastOp, sourceId, type }).changes > 0
 

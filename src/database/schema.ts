@@ -227,6 +227,7 @@ CREATE TABLE IF NOT EXISTS sync_outbox (
   published_at TEXT
 );
 CREATE INDEX IF NOT EXISTS idx_sync_outbox_published ON sync_outbox (published_seq);
+CREATE INDEX IF NOT EXISTS idx_sync_outbox_source ON sync_outbox (source_id, type);
 
 CREATE TABLE IF NOT EXISTS sync_supplied_audio (
   source_id TEXT PRIMARY KEY,

@@ -5,7 +5,7 @@ import type { TranscriptRow } from '../shared/transcript.ts'
 import { upsertAnalysis } from './analyses.ts'
 import { getRecordingLabelsByIds } from './labels.ts'
 import { upsertTranscript } from './machineTranscripts.ts'
-import { listOutboxOps } from './outbox.ts'
+import { lastOpNumber, listOutboxOps, markOutboxOpsPublished, withoutOutboxEmission } from './outbox.ts'
 import { upsertSyncedTranscript } from './syncedTranscripts.ts'
 import { getTranscript, isUserWrittenTranscript, listReadyTranscriptsForGrouping } from './transcripts.ts'
 import {
@@ -92,8 +92,10 @@ const WRITES = {
   },
 } satisfies Record<string, Write>
 
-const queued = (index: Database) =>
-  listOutboxOps(index).map(({ type, payload }) => [type, payload.text].filter(Boolean).join(' '))
+const queued = (index: Database, since = 0) =>
+  listOutboxOps(index)
+    .filter(({ id }) => id > since)
+    .map(({ type, payload }) => [type, payload.text].filter(Boolean).join(' '))
 
 /** Who the words belong to, the words, and the machine's behind them. */
 function inForce(index: Database) {
@@ -171,10 +173,40 @@ test.each<Case>([
 ])('over %s, %s %s: %s stands, and the phone is told %j', (stored, write, force, after, ops, answer) => {
   const index = openTestIndex()
   WRITES[stored](index, false)
-  const before = queued(index).length
+  const known = lastOpNumber(index)
   expect(WRITES[write](index, force === 'forced')).toBe(answer)
   expect(inForce(index)).toBe(after)
-  expect(queued(index).slice(before)).toEqual(ops)
+  expect(queued(index, known)).toEqual(ops)
+})
+
+test('however often words are saved, one text of the user’s and one of a machine’s wait for the phone', () => {
+  const index = openTestIndex()
+  upsertTranscript(index, heard('elsewhere', { sourceId: 'b' }))
+  for (const text of ['old', 'new']) machine(text)(index, false)
+  for (const text of ['m', 'mi']) user(text)(index)
+  expect(queued(index)).toEqual(['transcript.set elsewhere', 'transcript.set new', 'transcript.set mi'])
+  resetUserTranscript(index, 'a')
+  for (const text of ['min', 'mine']) user(text)(index)
+  const waiting = [
+    'transcript.set elsewhere',
+    'transcript.set new',
+    'transcript.revert',
+    'transcript.set mine',
+  ]
+  expect(queued(index)).toEqual(waiting)
+
+  // What queues nothing takes the place of nothing.
+  user('')(index)
+  withoutOutboxEmission(() => user('told by a peer')(index))
+  expect(queued(index)).toEqual(waiting)
+
+  // A publish has them in hand, and they may have reached the log.
+  markOutboxOpsPublished(
+    index,
+    listOutboxOps(index).map(({ id }, at) => ({ id, seq: at + 1 })),
+  )
+  for (const text of ['mine, b', 'mine, better']) user(text)(index)
+  expect(queued(index)).toEqual([...waiting, 'transcript.set mine, better'])
 })
 
 test('released words that nothing replaced are protected again; a machine’s row is no one’s to protect', () => {

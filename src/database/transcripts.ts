@@ -5,7 +5,7 @@ import type { TimedWord, TranscriptRow, TranscriptSegment } from '../shared/tran
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { recordsByIds } from './chunks.ts'
 import { jsonList } from './json.ts'
-import { enqueueOutboxOps } from './outbox.ts'
+import { enqueueOutboxOps, enqueueWords } from './outbox.ts'
 import { selectList, upsertSql } from './recordSql.ts'
 
 /** The back end of words that the user wrote from nothing, and of the same words once a new transcript may replace them. */
@@ -193,6 +193,6 @@ export function publishTranscript(
   before: readonly OutboxOp[] = [],
 ) {
   if (isPhoneId(row.sourceId)) return
-  const words = isPublishableTranscript(row) ? [transcriptSetOp(row.sourceId, row)] : []
-  enqueueOutboxOps(index, [...before, ...words])
+  enqueueOutboxOps(index, before)
+  if (isPublishableTranscript(row)) enqueueWords(index, transcriptSetOp(row.sourceId, row))
 }

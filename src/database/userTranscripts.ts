@@ -127,9 +127,8 @@ export const withdrawTranscript = (index: WritableIndex, sourceId: string) =>
     // What is heard from now on has nothing to go below.
     if (getTypedWords(index, sourceId)) setTypedWords(index, sourceId, [])
     if (!before) return
-    dropOutboxOps(index, sourceId, 'transcript.set')
     clearUserTranscript(index, sourceId)
-    if (isPhoneId(sourceId)) return
+    if (isPhoneId(sourceId)) return dropOutboxOps(index, sourceId, 'transcript.set')
     const cleared = writtenFromNothing(sourceId, [], CLEARED_TRANSCRIPT_BACKEND)
     storeTranscript(index, cleared)
     publishTranscript(index, cleared)

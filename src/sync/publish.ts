@@ -12,6 +12,7 @@ import {
   markOutboxOpsPublished,
   settlePublishedOutboxOps,
 } from '../database/outbox.ts'
+import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
@@ -90,12 +91,20 @@ export function publishOutbox({
   )
 
   dateOutboxOps(index, clock)
-  // What was queued since has no time yet, and waits for the next publish.
-  const owed = listOutboxOps(index, limit).flatMap(({ publishedAt, ...row }) =>
-    publishedAt === null ? [] : [{ ...row, timestamp: publishedAt }],
-  )
-  if (!owed.length) return { ...settled, published: 0, throughSeq: log.throughSeq, chunk: null }
   const firstSeq = log.throughSeq + 1
+  // In one step: what a save or an undo takes back in between would be told all the same.
+  const owed = withTransaction(index, () => {
+    // What was queued since has no time yet, and waits for the next publish.
+    const dated = listOutboxOps(index, limit).flatMap(({ publishedAt, ...row }) =>
+      publishedAt === null ? [] : [{ ...row, timestamp: publishedAt }],
+    )
+    markOutboxOpsPublished(
+      index,
+      dated.map(({ id }, at) => ({ id, seq: firstSeq + at })),
+    )
+    return dated
+  })
+  if (!owed.length) return { ...settled, published: 0, throughSeq: log.throughSeq, chunk: null }
   const ops = owed.map(({ timestamp, type, sourceId, payload }, at): SyncOp => {
     const seq = firstSeq + at
     return {
@@ -108,10 +117,6 @@ export function publishOutbox({
       payload: withStrictDates(payload),
     }
   })
-  markOutboxOpsPublished(
-    index,
-    owed.map(({ id }, at) => ({ id, seq: firstSeq + at })),
-  )
   const throughSeq = log.throughSeq + ops.length
   const chunk = paths.relativeFromRoot(paths.deviceOpChunk(deviceId, firstSeq))
   const text = serializeChunk(ops)

@@ -5,6 +5,7 @@ import { seededRandom } from '../../scripts/sample-library/random.ts'
 import { type Cloud, ICloudFolder } from '../../test/iCloudFolder.ts'
 import { makeMemoLibrary } from '../../test/memoLibrary.ts'
 import { Phone } from '../../test/phone.ts'
+import { storeSungTake } from '../../test/sungTake.ts'
 import { syncDeviceId } from '../container/identity.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
@@ -16,8 +17,10 @@ import {
   getRecordingStates,
   setRecordingState,
 } from '../database/recordingState.ts'
+import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
+import { resetUserTranscript, updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { fileStamp } from '../filesystem/jsonFile.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH, WORKBENCH_AUDIO_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
@@ -246,6 +249,70 @@ test('a memo that another Mac has told of keeps what was changed there since, al
   expect([...here, there?.title.value, there?.note.value]).toEqual(Array(4).fill('new'))
   expect(there?.tags.get('keepers')?.present).toBe(true)
 })
+
+test.each([
+  ['the first pass', 0],
+  ['the next pass', 1],
+])(
+  'words that are typed over what was heard, and reset before %s, leave the phone what was heard',
+  async (_, passes) => {
+    await makeMemoLibrary(['memo'])
+    for (let pass = 0; pass < passes; pass++) await sync()
+    withIndex((index) => {
+      storeSungTake(index, 'memo', ['We walked'])
+      for (const text of ['We', 'We ran']) updateUserTranscript(index, 'memo', [{ t: 0, text }])
+      resetUserTranscript(index, 'memo')
+    })
+    await sync()
+    const here = withIndex((index) => getTranscript(index, 'memo')?.text)
+    expect([here, phone.library().get('memo')?.transcript.value?.text]).toEqual(['We walked', 'We walked'])
+  },
+)
+
+test.each([
+  ['older', 'the first publish succeeds', 'typed here', 'typed there'],
+  ['older', 'the first publish fails', 'typed here', 'typed there'],
+  ['newer', 'the first publish succeeds', 'typed there', 'typed here'],
+  ['newer', 'the first publish fails', 'typed there', 'typed here'],
+])(
+  'words from before there was a shared folder meet %s ones of another Mac, and %s',
+  async (age, publish, latest, other) => {
+    vi.useFakeTimers({ toFake: ['Date'] })
+    onTestFinished(() => void vi.useRealTimers())
+    const at = (time: string) => vi.setSystemTime(`2026-04-${time}:00:00Z`)
+    await makeMemoLibrary(['memo'])
+    writeSettings({ syncContainerPath: null })
+    at('02T10')
+    withIndex((index) => {
+      for (const text of ['typed', 'typed here']) updateUserTranscript(index, 'memo', [{ t: 0, text }])
+    })
+
+    at(age === 'older' ? '01T10' : '03T10')
+    const otherMac = new Phone({
+      cloud,
+      random: seededRandom(1, 0),
+      deviceId: 'mac:2',
+      now: () => Date.now(),
+    })
+    otherMac.write('memo', 'recording.created', { recordedAt: '2026-03-20T20:00:00.000Z' })
+    otherMac.write('memo', 'transcript.set', { text: 'typed there', segments: [], userEdited: true })
+    otherMac.exchange()
+
+    at('04T10')
+    writeSettings({ syncContainerPath: root })
+    const folderOfThisMac = new ContainerPaths(root).deviceDir(syncDeviceId())
+    if (publish === 'the first publish fails') {
+      folder.settle()
+      writeFileSync(folderOfThisMac, '')
+      expect((await runContainerIngest()).pass.publishError).not.toBeNull()
+      rmSync(folderOfThisMac)
+    }
+    for (let pass = 0; pass < 2; pass++) await sync()
+    const [words, kept] = withIndex((index) => [getTranscript(index, 'memo'), listSavedTexts(index, 'memo')])
+    expect([words?.text, phone.library().get('memo')?.transcript.value?.text]).toEqual([latest, latest])
+    expect(kept.map(({ text }) => text)).toContain(other)
+  },
+)
 
 test('a phone’s recording that is archived, here or there, stays in the Archive, and can be taken back', async () => {
   phone.record('phone:a', Buffer.from('sound'))

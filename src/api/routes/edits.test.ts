@@ -244,11 +244,18 @@ test.each<[string, (library: Awaited<ReturnType<typeof startLibrary>>) => unknow
   },
 )
 
-test('of an edit that is undone before the phone was told of it nobody hears', async () => {
-  const { put, send, ops } = await startLibrary([recordingOf('memo')])
-  for (const text of ['x', 'xy']) await put('memo/transcript', { segments: lines(text), edit: '1' })
+test.each([
+  ['before the phone was told of it nobody hears', 0, []],
+  ['after the phone was told of its beginning it hears', 1, ['transcript.set', 'transcript.revert']],
+])('of an edit that is undone %s', async (_, savesTold, told) => {
+  const { put, send, ops, tellPhone } = await startLibrary([recordingOf('memo'), recordingOf('other')])
+  for (const [at, text] of ['x', 'xy', 'xyz'].entries()) {
+    if (at === savesTold) tellPhone()
+    await put('memo/transcript', { segments: lines(text), edit: '1' })
+    await put('other/title', { title: text })
+  }
   await send('POST', '/api/recordings/memo/transcript/reset', { edit: '1' })
-  expect(ops()).toEqual([])
+  expect(ops().flatMap(([type, sourceId]) => (sourceId === 'memo' ? [type] : []))).toEqual(told)
 })
 
 test('an edit is undone only while its words are there, and they are kept', async () => {
