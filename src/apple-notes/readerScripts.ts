@@ -195,11 +195,35 @@ const AUDIO_EXTENSIONS = IMPORT_AUDIO_EXTENSIONS.map((extension) => extension.sl
 export const isAudioAttachmentName = (name: string) =>
   !name.includes('/') && AUDIO_EXTENSIONS.includes(name.split('.').pop()?.toLowerCase() ?? '')
 
-/** Takes a note's id and a folder that is there. A file gets its name only when it's whole. */
+/**
+ * The files for the sounds of one note, in their order. Of several with one name the later ones get a number, but never the
+ * name of another: that would pass for saved.
+ */
+export function soundFileNames(names: readonly string[]) {
+  const taken = new Set(names.map((name) => name.toLowerCase()))
+  const met = new Set<string>()
+  return names.map((name) => {
+    let fileName = name
+    if (met.has(name.toLowerCase())) {
+      for (let number = 2; taken.has(fileName.toLowerCase()); number++) {
+        fileName = name.replace(/(\.[^.]*)?$/, ` ${number}$1`)
+      }
+      taken.add(fileName.toLowerCase())
+    }
+    met.add(name.toLowerCase())
+    return fileName
+  })
+}
+
+/**
+ * Takes a note's id and a folder that is there. A file gets its name only when it's whole. The oldest sound comes first: a new
+ * one of the same name may stand above it, and would pass for saved.
+ */
 export const SAVE_ATTACHMENTS_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
 ObjC.import('Foundation')
 const AUDIO_EXTENSIONS = ${JSON.stringify(AUDIO_EXTENSIONS)}
 const isAudioAttachmentName = ${isAudioAttachmentName}
+const soundFileNames = ${soundFileNames}
 const sourcePathFromSaveError = ${sourcePathFromSaveError}
 const files = $.NSFileManager.defaultManager
 
@@ -216,10 +240,18 @@ function save(attachment, target) {
 function pellucraneRun([id, folder]) {
   const note = findNote(Application('Notes'), id)
   const partial = folder + '/.saving-' + $.NSProcessInfo.processInfo.processIdentifier
+  const sounds = (note ? note.attachments() : [])
+    .map((attachment) => ({
+      attachment,
+      name: attempt('an attachment', () => attachment.name()),
+      madeAt: attempt('an attachment', () => attachment.creationDate().getTime()) ?? 0,
+    }))
+    .filter(({ name }) => name && isAudioAttachmentName(name))
+    .sort((one, other) => one.madeAt - other.madeAt)
+  const names = soundFileNames(sounds.map(({ name }) => name))
   const saved = []
-  for (const attachment of note ? note.attachments() : []) {
-    const name = attempt('an attachment', () => attachment.name())
-    if (!name || !isAudioAttachmentName(name)) continue
+  for (const [index, { attachment }] of sounds.entries()) {
+    const name = names[index]
     const path = folder + '/' + name
     const skipped = files.fileExistsAtPath(path)
     try {

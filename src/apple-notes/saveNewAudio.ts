@@ -7,14 +7,14 @@ import {
   writeNoteAudioFacts,
 } from '../library/sources/noteAudioFacts.ts'
 import { type NoteSummary, saveAudioAttachments } from './reader.ts'
-import { isAudioAttachmentName } from './readerScripts.ts'
+import { isAudioAttachmentName, soundFileNames } from './readerScripts.ts'
 
 /** Brings a note's audio to where the library finds it, and answers how many files came. Notes is asked only for new ones. */
 export async function saveNewAudio(
   { id, creationDate, modificationDate, attachmentNames }: NoteSummary,
   signal: AbortSignal,
 ) {
-  const names = attachmentNames.filter(isAudioAttachmentName)
+  const names = soundFileNames(attachmentNames.filter(isAudioAttachmentName))
   if (names.length === 0) return 0
   const folder = audioDirForNote(id)
   const facts = { noteId: id, createdAt: creationDate || null, modifiedAt: modificationDate || null }

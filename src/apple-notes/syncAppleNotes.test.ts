@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -263,6 +263,36 @@ test("a note's audio comes along once, and goes with the note; the others' stays
   hold(account({ name: 'Lyrics', notes: notes.slice(1) }))
   await syncAppleNotes(everything)
   expect([existsSync(first), existsSync(second)]).toEqual([false, true])
+})
+
+test('several sounds of one name all come along, also one that is put above the others later', async () => {
+  const { state, hold } = useNotes()
+  const sound = (name: string, content: string) => {
+    const file = join(state, content)
+    writeFileSync(file, content)
+    return { name, file, creationDate: `2026-01-0${content}T10:00:00.000Z` }
+  }
+  const attachments = [
+    sound('hum.m4a', '2'),
+    sound('Hum.m4a', '1'),
+    sound('hum 2.m4a', '3'),
+    sound('hum.m4a', '4'),
+  ]
+  const sync = async () => {
+    hold(account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE, { attachments })] }))
+    const { attachmentsSaved } = await syncAppleNotes(everything)
+    const folder = audioDirForNote('song')
+    const names = readdirSync(folder).filter((name) => !name.startsWith('.'))
+    return {
+      attachmentsSaved,
+      files: Object.fromEntries(names.map((name) => [name, readFileSync(join(folder, name), 'utf8')])),
+    }
+  }
+  const files = { 'Hum.m4a': '1', 'hum 2.m4a': '3', 'hum 3.m4a': '2', 'hum 4.m4a': '4' }
+  expect(await sync()).toEqual({ attachmentsSaved: 4, files })
+  expect(await sync()).toEqual({ attachmentsSaved: 0, files })
+  attachments.unshift(sound('hum.m4a', '5'))
+  expect(await sync()).toEqual({ attachmentsSaved: 1, files: { ...files, 'hum 5.m4a': '5' } })
 })
 
 test('a working version stays, whatever Notes holds, even one that was cut off before it knew its note', async () => {

@@ -18,8 +18,9 @@ function told(value) {
 const given = (value) => told(value) ?? null
 const dateOf = (value) => (given(value) === null ? null : new Date(value))
 
-const savedFrom = ({ name, file, refuses }) => ({
+const savedFrom = ({ name, file, refuses, creationDate }) => ({
   name: () => given(name),
+  creationDate: () => dateOf(creationDate),
   save({ in: target }) {
     if (refuses) {
       const content = file ? ` ${pathToFileURL(file)}, which lies elsewhere.` : ''

@@ -3,9 +3,9 @@ import { join } from 'node:path'
 
 // What Notes holds, as the state's notes.json tells it: accounts with `name` and `folders`; folders with `name`, `folders`
 // and `notes`; notes with `id`, `name`, `body`, `creationDate`, `modificationDate` and `attachments`; attachments with
-// `name` and `file`, the path of their content, and `refuses` when Notes doesn't save them outside its own folder. What
-// stands there as null doesn't answer; what is missing has no value. The last note of a folder with `moves` comes to the
-// front after each of so many questions, as one does that is being written.
+// `name`, `creationDate` and `file`, the path of their content, and `refuses` when Notes doesn't save them outside its own
+// folder. What stands there as null doesn't answer; what is missing has no value. The last note of a folder with `moves`
+// comes to the front after each of so many questions, as one does that is being written.
 
 const file = join(process.env.STAND_IN_STATE ?? '', 'notes.json')
 const next = join(process.env.STAND_IN_STATE ?? '', 'notes.next.json')
