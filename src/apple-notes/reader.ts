@@ -64,6 +64,10 @@ async function ask<Answer>(script: string, action: string, aim = action, signal?
   }
 }
 
+/** Unlike every other question this one doesn't open Notes. */
+export const isNotesOpen = (signal?: AbortSignal) =>
+  ask<boolean>("Application('Notes').running()", 'see whether Apple Notes is open', undefined, signal)
+
 /** As "Account / Folder", each once, in the order of Notes. */
 export const listNoteFolders = () =>
   ask<string[]>(LIST_FOLDERS_SCRIPT, 'list Apple Notes folders', 'list folders')

@@ -22,7 +22,14 @@ import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
 import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
 import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
-import { fetchNoteBodies, listNotes, type NoteBody, type NoteListing, type NoteSummary } from './reader.ts'
+import {
+  fetchNoteBodies,
+  isNotesOpen,
+  listNotes,
+  type NoteBody,
+  type NoteListing,
+  type NoteSummary,
+} from './reader.ts'
 import { refreshNoteLinks } from './refreshNoteLinks.ts'
 import { recallNotes, rememberNotes } from './rememberedNotes.ts'
 import { saveNewAudio } from './saveNewAudio.ts'
@@ -171,6 +178,8 @@ interface SyncOptions {
   folder?: string | null
   /** Has the language model look at the notes that may be lyrics. Nobody waits for that. */
   judgeUnsure?: boolean
+  /** Leaves Notes alone while the user has it closed, where every other sync opens it. */
+  onlyWhileOpen?: boolean
   /** Ends the reading of words, and with it a sync that Notes doesn't answer. Audio may take its time. */
   signal?: AbortSignal
 }
@@ -195,6 +204,9 @@ export async function syncAppleNotes(
   const audio = readings.signal
   const words = options.signal ? AbortSignal.any([audio, options.signal]) : audio
   try {
+    if (options.onlyWhileOpen && !(await isNotesOpen(words))) {
+      return { ok: true, folder, ...nothing, skipped: true, reason: 'notes_closed' }
+    }
     const counts = await mirrorNotes(folder, stored, withIndex, { words, audio })
     const lyricJudgeQueued = options.judgeUnsure ? withIndex(listNotesToJudge).length : 0
     if (lyricJudgeQueued > 0) void judgeInBackground(withIndex)

@@ -75,6 +75,6 @@ export interface AppleNotesSyncResult {
   /** How many notes the language model is asked about, once the sync is done. */
   lyricJudgeQueued?: number
   skipped: boolean
-  reason?: 'sync_disabled'
+  reason?: 'sync_disabled' | 'notes_closed'
   error?: string
 }

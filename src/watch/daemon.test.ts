@@ -1,7 +1,8 @@
 import { EventEmitter } from 'node:events'
-import { mkdirSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { useNotes } from '../../test/notesApp.ts'
 import { markProcessingRequestHonoured, recordProcessingRequest } from '../database/processingRequests.ts'
 import { withIndex } from '../database/withIndex.ts'
 import { type LogFields, logger } from '../diagnostics/logger.ts'
@@ -135,7 +136,6 @@ test('however often a pass is asked for while one runs, one follows, after the q
 test('at the start and every five minutes the sync steps run in their order, then a pass', async () => {
   writeSettings({ appleNotesSyncEnabled: true })
   const order: string[] = []
-  // Only the container asks why it's synced; the others would take the reason for options.
   const step =
     (name: string) =>
     async (...given: unknown[]) =>
@@ -151,7 +151,7 @@ test('at the start and every five minutes the sync steps run in their order, the
     onProcess: async () => void order.push('pass'),
   })
   await pass(0)
-  expect(order.splice(0)).toEqual(['device', 'notes', 'container startup', 'pass'])
+  expect(order.splice(0)).toEqual(['device', 'notes startup', 'container startup', 'pass'])
   expect(fieldsOf('watch.apple_notes_sync.failed')).toEqual([
     { reason: 'startup', message: 'Notes is not allowed' },
   ])
@@ -161,6 +161,34 @@ test('at the start and every five minutes the sync steps run in their order, the
   await pass(8)
   expect(passes()).toEqual(['startup', 'safety_poll'])
   expect(readTelemetryState().counters.deviceSyncRuns).toBe(2)
+  stop()
+})
+
+test('the start opens Notes, and from then on it’s only read while the user has it open', async () => {
+  vi.useRealTimers()
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  const { state } = useNotes([{ name: 'iCloud' }])
+  const open = join(state, 'notes.open')
+  writeSettings({ appleNotesSyncEnabled: true })
+  const { whenIdle, fieldsOf, stop } = startWatcher({
+    skipInitialCatchUp: false,
+    skipDeviceSync: true,
+    skipContainerSync: true,
+  })
+  await whenIdle()
+  expect(existsSync(open)).toBe(true)
+  rmSync(open)
+  vi.advanceTimersByTime(300 * SECOND)
+  await whenIdle()
+  expect(existsSync(open)).toBe(false)
+  writeFileSync(open, '')
+  vi.advanceTimersByTime(300 * SECOND)
+  await whenIdle()
+  expect(fieldsOf('watch.apple_notes_sync.done')).toMatchObject([
+    { reason: 'startup', result: { ok: true, skipped: false } },
+    { reason: 'safety_poll', result: { ok: true, skipped: true, reason: 'notes_closed' } },
+    { reason: 'safety_poll', result: { ok: true, skipped: false } },
+  ])
   stop()
 })
 

@@ -47,7 +47,7 @@ export interface WatcherOptions {
   titleModelIdleMs?: number
   onProcess?: (control: PassControl) => Promise<unknown>
   onDeviceSync?: () => Promise<unknown>
-  onAppleNotesSync?: () => Promise<unknown>
+  onAppleNotesSync?: (trigger: SyncTrigger) => Promise<unknown>
   onContainerSync?: (trigger: SyncTrigger) => Promise<unknown>
   onTitleModelIdle?: () => Promise<void>
   /** Watches the folder of Voice Memos. */
@@ -74,7 +74,8 @@ export function startWatcherDaemon(
     titleModelIdleMs = TITLE_MODEL_IDLE_MS,
     onProcess = (control) => processPendingWithGrouping(control, withIndex),
     onDeviceSync = pollDeviceSync,
-    onAppleNotesSync = syncAppleNotes,
+    // Nobody wants Notes to open every few minutes.
+    onAppleNotesSync = (trigger) => syncAppleNotes({ onlyWhileOpen: trigger === 'safety_poll' }),
     onContainerSync = requestContainerSync,
     onTitleModelIdle = unloadLocalTitleModelIfIdle,
     watchFn = watch,
@@ -126,7 +127,7 @@ export function startWatcherDaemon(
     {
       name: 'apple_notes_sync',
       isOn: () => !options.skipAppleNotesSync && isAppleNotesSyncEnabled(),
-      sync: () => onAppleNotesSync(),
+      sync: onAppleNotesSync,
       isNews: newsFilter(),
     },
     {

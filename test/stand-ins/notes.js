@@ -5,7 +5,8 @@ import { runInNewContext } from 'node:vm'
 import { readAccounts, textOf } from './notesFile.js'
 
 // Runs a script as osascript does, with a Notes that holds what the state's notes.json tells, and with as much of the
-// system's file manager as the scripts use. The id of the note that was shown last stands in the state's notes.shown.
+// system's file manager as the scripts use. The id of the note that was shown last stands in the state's notes.shown. Notes
+// is open while the state holds notes.open, and whatever it's asked opens it.
 
 /** Notes answers nothing longer at once. */
 const REPLY_CHARS = 2_000_000
@@ -71,9 +72,14 @@ const place = ({ name, folders = [], notes = [], moves = 0 }) => ({
 
 function Application(name) {
   if (name !== 'Notes') throw new Error("Application can't be found. (-2700)")
+  const inState = (file) => join(process.env.STAND_IN_STATE ?? '', file)
   return {
-    accounts: () => told(readAccounts()).map(place),
-    show: (note) => writeFileSync(join(process.env.STAND_IN_STATE ?? '', 'notes.shown'), note.id()),
+    running: () => existsSync(inState('notes.open')),
+    accounts() {
+      writeFileSync(inState('notes.open'), '')
+      return told(readAccounts()).map(place)
+    },
+    show: (note) => writeFileSync(inState('notes.shown'), note.id()),
     activate() {},
   }
 }
