@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { cli as runCli } from '../../test/cli.ts'
@@ -19,7 +19,14 @@ test.each([
     }
     const path = join(home, 'Library', 'LaunchAgents', `${label}.plist`)
 
-    expect(await cli('watch:install')).toEqual([`Installed LaunchAgent at ${path}`, 'Loaded: yes', ''])
+    const node = mac.replace('node', 'echo another one')
+    expect(await cli('watch:install')).toEqual([
+      `Installed LaunchAgent at ${path}`,
+      'Loaded: yes',
+      `Allow this program in System Settings → Privacy & Security → Full Disk Access: ${process.execPath}`,
+      '',
+    ])
+    rmSync(node)
     // Else the agent of one product would work for the other.
     expect(readFileSync(path, 'utf8')).toContain(`<key>PELLUCRANE_APP</key>\n    <string>${product}</string>`)
     const facts = [`Label: ${label}`, `Plist: ${path}`]

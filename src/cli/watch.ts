@@ -1,4 +1,5 @@
 import {
+  agentProgram,
   getLaunchAgentStatus,
   installLaunchAgent,
   LAUNCH_AGENT_LABEL,
@@ -13,6 +14,10 @@ export async function runWatchInstallCommand() {
   const { loaded, detail } = getLaunchAgentStatus()
   console.log(`Loaded: ${yesOrNo(loaded)}`)
   if (!loaded) console.log(detail)
+  // It's another program to macOS than the app, which may have this access already.
+  console.log(
+    `Allow this program in System Settings → Privacy & Security → Full Disk Access: ${agentProgram()}`,
+  )
 }
 
 export async function runWatchUninstallCommand() {

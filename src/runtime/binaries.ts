@@ -27,11 +27,16 @@ export function resolveBinary(name: string, envVar: string, systemFallbacks: rea
   return candidates.find((path) => existsSync(path)) ?? (candidates.at(-1) as string)
 }
 
+/** The file that a terminal runs for this name. */
+export const findOnPath = (name: string) =>
+  process.env.PATH?.split(delimiter)
+    .map((folder) => join(folder, name))
+    .find((path) => existsSync(path))
+
 /** One of the Mac's own commands: by its name, or by its full path where the launcher's PATH doesn't lead to it. */
 export function macCommand(path: string) {
   const name = basename(path)
-  const folders = process.env.PATH?.split(delimiter) ?? []
-  return folders.some((folder) => existsSync(join(folder, name))) ? name : path
+  return findOnPath(name) ? name : path
 }
 
 const installed = (name: string) => [`/opt/homebrew/bin/${name}`, `/usr/local/bin/${name}`]

@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { existsSync, rmSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { useStandIns } from '../../test/standIns.ts'
@@ -24,14 +24,11 @@ function useNewMac() {
   return { home, ...useStandIns() }
 }
 
-const starts = () => /runs = (\d+)/.exec(getLaunchAgentStatus().detail)?.[1]
+const program = () => /program = (.+)/.exec(getLaunchAgentStatus().detail)?.[1]
 
-test.each([
-  ['now', null],
-  ['in older systems', 'service already bootstrapped'],
-])('the agent is installed, started anew and removed, with what launchctl says %s', (_when, words) => {
+test('the agent is installed, replaced by one that runs this program, and removed', () => {
   const mac = useNewMac()
-  if (words) mac.answer('launchctl', words)
+  const node = mac.replace('node', 'echo another one')
   const path = join(mac.home, 'Library', 'LaunchAgents', 'com.pellucrane.watcher.plist')
   expect(getLaunchAgentStatus()).toMatchObject({
     installed: false,
@@ -40,14 +37,23 @@ test.each([
   })
   expect(installLaunchAgent()).toEqual({ plistPath: path })
   expect(getLaunchAgentStatus()).toMatchObject({ installed: true, plistPath: path, loaded: true })
-  expect(starts()).toBe('1')
+  expect(program()).toBe(process.execPath)
+  // An update moves the file to which this leads, and launchd would start the old one for ever.
+  rmSync(node)
+  symlinkSync(process.execPath, node)
   installLaunchAgent()
-  expect(starts()).toBe('2')
+  expect(program()).toBe(node)
   expect(existsSync(WORKBENCH_LOGS_DIR)).toBe(true)
 
   expect(uninstallLaunchAgent()).toEqual({ removed: true })
   expect(getLaunchAgentStatus()).toMatchObject({ installed: false, loaded: false })
   expect(uninstallLaunchAgent()).toEqual({ removed: true })
+})
+
+test('the app’s own program is told to run the watcher, not the window', () => {
+  vi.stubGlobal('process', { ...process, versions: { ...process.versions, electron: '42.0.0' } })
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect(buildPlistXml()).toContain('<key>ELECTRON_RUN_AS_NODE</key>\n    <string>1</string>')
 })
 
 test('an agent that launchd refuses is told with its reason', () => {

@@ -1,11 +1,11 @@
 import { spawnSync } from 'node:child_process'
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { currentProduct } from '../app/product.ts'
 import { WORKBENCH_LOGS_DIR } from '../filesystem/paths.ts'
 import { repoRoot } from '../filesystem/repoRoot.ts'
-import { macCommand } from '../runtime/binaries.ts'
+import { findOnPath, macCommand } from '../runtime/binaries.ts'
 import { propertyListXml } from './propertyList.ts'
 
 /** Each product has an agent of its own, so both can be installed. */
@@ -23,6 +23,8 @@ const TOOL_FOLDERS = ['/opt/homebrew/bin', '/usr/local/bin', '/usr/bin', '/bin']
 /** In seconds. launchd waits this long before it starts an agent again that has just ended. */
 const THROTTLE_INTERVAL = 30
 const DETAIL_CHARS = 400
+/** launchd kills a process that hasn't ended by itself long before. */
+const BOOT_OUT_MS = 30_000
 
 const launchAgentsDir = () => join(homedir(), 'Library', 'LaunchAgents')
 export const plistPath = () => join(launchAgentsDir(), `${LAUNCH_AGENT_LABEL}.plist`)
@@ -53,8 +55,18 @@ export function getLaunchAgentStatus(): LaunchAgentStatus {
   return { installed: existsSync(path), plistPath: path, loaded: ok, detail: detail.slice(0, DETAIL_CHARS) }
 }
 
+/**
+ * The program that runs the watcher. Homebrew removes the file of the old `node` with each update, but the one on PATH leads
+ * to the new one.
+ */
+export function agentProgram() {
+  const node = findOnPath('node')
+  const isThisOne = node && realpathSync(node) === realpathSync(process.execPath)
+  return isThisOne ? resolve(node) : process.execPath
+}
+
 export function buildPlistXml({
-  executable = process.execPath,
+  executable = agentProgram(),
   cliEntry = resolveCliEntry(),
   workingDirectory = REPO_ROOT,
 } = {}) {
@@ -72,13 +84,27 @@ export function buildPlistXml({
       ...(PELLUCRANE_APP && { PELLUCRANE_APP }),
       // And without this one it would work on another library than the one it was installed for.
       ...(PELLUCRANE_HOME && { PELLUCRANE_HOME: resolve(PELLUCRANE_HOME) }),
+      // The app's own program would open the window.
+      ...('electron' in process.versions && { ELECTRON_RUN_AS_NODE: '1' }),
     },
     StandardOutPath: AGENT_LOGS.out,
     StandardErrorPath: AGENT_LOGS.err,
   })
 }
 
-/** launchd runs the watcher from now on, at each login too. One that runs already is started anew. */
+/**
+ * launchd starts an agent as it was when it was loaded, even where that program is gone by now. So a known one has to be
+ * forgotten first, which takes as long as its process does to end.
+ */
+function bootOut() {
+  launchctl('bootout', service())
+  const deadline = Date.now() + BOOT_OUT_MS
+  while (getLaunchAgentStatus().loaded && Date.now() < deadline) {
+    Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+  }
+}
+
+/** launchd runs the watcher from now on, at each login too. One that runs already makes room for it. */
 export function installLaunchAgent() {
   const cliEntry = resolveCliEntry()
   if (!existsSync(cliEntry)) {
@@ -92,18 +118,13 @@ export function installLaunchAgent() {
   mkdirSync(WORKBENCH_LOGS_DIR, { recursive: true })
   writeFileSync(path, buildPlistXml({ cliEntry }))
 
+  if (getLaunchAgentStatus().loaded) bootOut()
   const bootstrap = launchctl('bootstrap', domain(), path)
-  const words = bootstrap.stderr + bootstrap.stdout
   if (!bootstrap.ok) {
-    // Newer systems only speak of an input/output error.
-    if (/already|in use/i.test(words) || getLaunchAgentStatus().loaded) {
-      launchctl('kickstart', '-k', service())
-    } else {
-      const load = launchctl('load', '-w', path)
-      if (!load.ok) {
-        const detail = words || load.stderr || load.stdout || 'unknown error'
-        throw new Error(`Failed to load LaunchAgent: ${detail}`)
-      }
+    const load = launchctl('load', '-w', path)
+    if (!load.ok) {
+      const detail = bootstrap.stderr + bootstrap.stdout || load.stderr || load.stdout || 'unknown error'
+      throw new Error(`Failed to load LaunchAgent: ${detail}`)
     }
   }
   return { plistPath: path }
