@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { type Answer, startMirror } from '../../test/mirror.ts'
@@ -70,4 +70,16 @@ test('a download that the connection breaks off is taken up again while the app 
   expect(download).toHaveBeenCalledTimes(1)
   await vi.advanceTimersByTimeAsync(5 * 60_000)
   expect(download).toHaveBeenCalledTimes(2)
+})
+
+test('a models folder that can’t be read ends neither the start nor the app', () => {
+  const partial = partialDownloadPath(String(modelFilePath('small')))
+  rmSync(partial, { force: true })
+  symlinkSync(partial, partial)
+  onTestFinished(() => rmSync(partial))
+  const warn = vi.spyOn(logger, 'warn')
+  keepResumingModelDownloads(async () => {})()
+  expect(warn).toHaveBeenCalledWith('models.download_resume_failed', {
+    error: expect.stringContaining('ELOOP'),
+  })
 })

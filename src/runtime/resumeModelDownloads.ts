@@ -38,6 +38,15 @@ export function resumeInterruptedModelDownloads(downloads: readonly InterruptedD
   return downloads.map(({ modelId }) => modelId)
 }
 
-/** Nobody has to be there, or to start the app anew, for a download to go on once the connection is back. */
+/**
+ * Nobody has to be there, or to start the app anew, for a download to go on once the connection is back. A models folder that can't
+ * be read ends neither the start nor the app.
+ */
 export const keepResumingModelDownloads = (downloadTitleModel: () => Promise<unknown>) =>
-  repeat(() => resumeInterruptedModelDownloads(interruptedModelDownloads(downloadTitleModel)), TRY_AGAIN_MS)
+  repeat(() => {
+    try {
+      resumeInterruptedModelDownloads(interruptedModelDownloads(downloadTitleModel))
+    } catch (error) {
+      logger.warn('models.download_resume_failed', { error: errorMessage(error) })
+    }
+  }, TRY_AGAIN_MS)
