@@ -8,6 +8,7 @@ import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { getUserVersion } from './migrate.ts'
 import { openWorkbenchIndex } from './open.ts'
+import { markAnnounced } from './outbox.ts'
 import { SCHEMA_SQL } from './schema.ts'
 
 const UPGRADES = new URL('../../test/upgrades.ts', import.meta.url)
@@ -175,4 +176,18 @@ test('processes that open an old index while another writes to it wait for each 
   expect(await opened).toEqual([34, 34, 34])
   expect(versionOf(backup)).toBe(20)
   expect(lookInto(path, rowsOf).transcripts).toMatchObject(rows.transcripts ?? [])
+})
+
+test('a library that lacks what this version added gets it, also while another process writes to it', async () => {
+  const index = openWorkbenchIndex(path)
+  onTestFinished(() => void index.close())
+  index.exec('DROP INDEX idx_sync_outbox_source')
+  index.exec('BEGIN IMMEDIATE')
+  markAnnounced(index, ['memo'])
+  const opened = callInOwnProcess(UPGRADES, 'versionOnceOpen', path)
+  // Long enough for it to start and to meet the other's work. Where it starts later, it has nothing to wait for.
+  await setTimeout(1500)
+  index.exec('COMMIT')
+  expect(await opened).toBe(34)
+  expect(lookInto(path, (file) => file.pragma('index_info(idx_sync_outbox_source)'))).toHaveLength(2)
 })

@@ -48,6 +48,18 @@ export class NewerLibraryError extends Error {
   }
 }
 
+/** Mostly the script finds everything in place. In one transaction it reads once, not once a statement. */
+function addWhatIsMissing(index: Database.Database) {
+  const runScript = index.transaction(() => index.exec(SCHEMA_SQL))
+  try {
+    runScript.deferred()
+  } catch (error) {
+    // Something is missing, and a read that turns into a write never waits for another process.
+    if (!isBusy(error)) throw error
+    runScript.immediate()
+  }
+}
+
 function openIndex(dbPath: string, acceptNewer: boolean) {
   mkdirSync(dirname(dbPath), { recursive: true })
   const isNew = !existsSync(dbPath)
@@ -65,10 +77,7 @@ function openIndex(dbPath: string, acceptNewer: boolean) {
     if (isOld) {
       withTransaction(index, () => index.exec(SCHEMA_SQL))
       runPendingMigrations(index)
-    } else {
-      // Here the script finds everything in place. In one transaction it reads once, not once a statement.
-      index.transaction(() => index.exec(SCHEMA_SQL)).deferred()
-    }
+    } else addWhatIsMissing(index)
     return index
   } catch (error) {
     index.close()
