@@ -27,8 +27,10 @@ const WINDOW_ORDER = ['styles', 'lib', 'data', 'state', 'components/controls', '
 const OFFERED = [
   'dialogs/WindowDialogs.tsx',
   'dialogs/startOver.ts',
+  'firstUse/ModelCards.tsx',
   'firstUse/ProfileFields.tsx',
   'firstUse/firstUse.ts',
+  'firstUse/modelDownloads.ts',
   'firstUse/onboarding.ts',
   'firstUse/renderSetupPage.tsx',
   'firstUse/setupWordsInForce.ts',
