@@ -38,7 +38,8 @@ test('strangers fill neither the memory nor the store, however many keys they ma
   const server = await startControlPlaneProcess(settings)
   const port = Number(new URL(server.origin).port)
   const tryToStore = async () => {
-    const headers = makeAccount()
+    // A connection that lay idle may end just as it's used again.
+    const headers = { ...makeAccount(), connection: 'close' }
     const body = { fileName: 'Film.mp4' }
     const upload = await ask(`${server.origin}/v1/sync/upload`, 'POST', { headers, body })
     if (upload.status === 200) await fetch(upload.body.uploadUrl, { method: 'PUT', body: 'a film' })
