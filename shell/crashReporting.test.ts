@@ -30,19 +30,19 @@ test('reports go where the launch says, else the release, else nowhere', () => {
   )
 })
 
-test('what fails is reported by a release alone, and only while its user agrees', () => {
+test('what fails is reported by a release alone, and only while its user agrees', async () => {
   onTestFinished(() => setLogErrorListener(null))
   const { root, write } = makeFolders()
   const capture = vi.fn()
-  const startCrashReports = vi.fn(() => capture)
+  const startCrashReports = vi.fn(async () => capture)
   const start = (isPackaged: boolean) =>
     initCrashReporting(createFakeHost(root, { isPackaged, startCrashReports }).host)
-  start(true)
+  await start(true)
   write('https://a@reports.example/1', 'resources')
-  start(false)
+  await start(false)
   expect(startCrashReports).not.toHaveBeenCalled()
 
-  start(true)
+  await start(true)
   expect(startCrashReports).toHaveBeenCalledTimes(1)
   logger.error('shell.bootstrap_failed', { message: 'no port' })
   expect(capture).not.toHaveBeenCalled()

@@ -49,11 +49,11 @@ function installIdOrNull() {
 }
 
 /** Early, so that a start that fails is told of, too. Nothing leaves the Mac without the user's consent at that moment. */
-export function initCrashReporting(host: ShellHost) {
+export async function initCrashReporting(host: ShellHost) {
   const dsn = host.isPackaged ? resolveCrashReportDsn(host) : ''
   if (!dsn) return
   const home = homedir()
-  const capture = host.startCrashReports(
+  const capture = await host.startCrashReports(
     crashReportingOptions({
       dsn,
       ...crashReportBuildIdentity(host.version, readBuildInfo()),

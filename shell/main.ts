@@ -10,7 +10,7 @@ const host = await openHost()
 let failure: unknown
 try {
   prepareProcess(host)
-  initCrashReporting(host)
+  await initCrashReporting(host)
   loadLocalEnv()
 } catch (error) {
   failure = error

@@ -98,7 +98,7 @@ export function chromiumHost(): ShellHost {
 
     forkHelper: (module, { env }) => forkHelper(module, env),
     updateClient: () => null,
-    startCrashReports: () => () => {},
+    startCrashReports: async () => () => {},
   }
 }
 

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from 'electron'
 import { expect, onTestFinished, test, vi } from 'vitest'
+import type { CrashReportOptions } from '../../src/diagnostics/crashReportClient.ts'
 import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { electronHost } from './electronHost.ts'
 
@@ -20,7 +21,11 @@ vi.mock('electron', async () => {
   }
 })
 vi.mock('./electronUpdates.ts', () => ({ updateClient: null }))
-vi.mock('./electronCrashReports.ts', () => ({ startCrashReports: null }))
+const crashReports = vi.hoisted(() => ({ isLoaded: false }))
+vi.mock('./electronCrashReports.ts', () => {
+  crashReports.isLoaded = true
+  return { startCrashReports: () => () => {} }
+})
 
 test.each(['by the launch', 'by the app'])(
   'what the browser keeps never lies among the library, named %s',
@@ -36,3 +41,10 @@ test.each(['by the launch', 'by the app'])(
     expect(existsSync(join(folder, 'chromium'))).toBe(true)
   },
 )
+
+test('the client for crash reports, which is slow to load, is loaded only when it is started', async () => {
+  const host = electronHost()
+  expect(crashReports.isLoaded).toBe(false)
+  await host.startCrashReports({} as CrashReportOptions)
+  expect(crashReports.isLoaded).toBe(true)
+})

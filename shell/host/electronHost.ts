@@ -1,7 +1,6 @@
 import { mkdirSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app, clipboard, dialog, ShareMenu, shell, systemPreferences } from 'electron'
-import { startCrashReports } from './electronCrashReports.ts'
 import { forkHelper } from './electronHelper.ts'
 import { showMenuBar } from './electronMenu.ts'
 import { updateClient } from './electronUpdates.ts'
@@ -74,6 +73,8 @@ export function electronHost(): ShellHost {
 
     forkHelper,
     updateClient,
-    startCrashReports,
+    // Loaded with the app, the client would keep the window of everyone waiting, and few builds have an address for it.
+    startCrashReports: async (options) =>
+      (await import('./electronCrashReports.ts')).startCrashReports(options),
   }
 }

@@ -56,7 +56,7 @@ export interface ShellHost {
   /** Null where nothing can be updated. */
   updateClient(): UpdateClient | null
   /** Answers how to hand in a report of the app's own. */
-  startCrashReports(options: CrashReportOptions): (report: CrashReport) => void
+  startCrashReports(options: CrashReportOptions): Promise<(report: CrashReport) => void>
 }
 
 export interface AboutPanel {

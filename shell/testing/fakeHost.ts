@@ -124,7 +124,7 @@ export function createFakeHost(dataFolder: string, facts: Partial<ShellHost> = {
       throw new Error('No helper process is started here')
     },
     updateClient: () => null,
-    startCrashReports: () => () => {},
+    startCrashReports: async () => () => {},
     ...facts,
   }
   return { host, windows, menus, opened, failures, exits, activate: () => events.emit('activate') }
