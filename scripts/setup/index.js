@@ -31,11 +31,11 @@ async function setUp(purpose) {
     sources.then(provideAppleEars).then(writeLaunchers),
     node.then(buildWindow),
     database,
-    both.then(buildWhisper),
+    both.then(() => buildWhisper(purpose)),
   ]
   if (isMac && purpose === 'test') steps.push(sources.then(requireChrome))
   // Only there is the app a desktop app of its own.
-  if (isMac && purpose === 'start') {
+  if (isMac && purpose !== 'test') {
     const electron = node.then(fetchElectron)
     steps.push(electron, Promise.all([database, electron]).then(buildDatabasePackageForElectron))
   }
@@ -46,8 +46,8 @@ async function setUp(purpose) {
 }
 
 const purpose = process.argv[3]
-if (process.argv[2] !== '--for' || (purpose !== 'start' && purpose !== 'test')) {
-  console.error('Use: node scripts/setup/index.js --for start|test')
+if (process.argv[2] !== '--for' || !['start', 'test', 'package'].includes(purpose)) {
+  console.error('Use: node scripts/setup/index.js --for start|test|package')
   process.exit(2)
 }
 if (nodeIsTooOld()) {

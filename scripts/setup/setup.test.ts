@@ -1,10 +1,11 @@
-import { spawn } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
 import {
   cpSync,
   existsSync,
   mkdirSync,
   readdirSync,
   readFileSync,
+  realpathSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -35,10 +36,10 @@ afterEach(() => removeFolder(project))
 const source = (name: string) => join(project, 'src', `${name}.ts`)
 const built = (name: string) => existsSync(join(project, 'dist', 'src', `${name}.js`))
 
-function setUp(env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = []) {
+function setUp(env: NodeJS.ProcessEnv = {}, nodeOptions: readonly string[] = [], purpose = 'start') {
   return new Promise<{ code: number | null; said: string }>((resolve) => {
     const main = join(project, 'scripts', 'setup', 'index.js')
-    const child = spawn(process.execPath, [...nodeOptions, main, '--for', 'start'], {
+    const child = spawn(process.execPath, [...nodeOptions, main, '--for', purpose], {
       env: { ...process.env, ...env },
     })
     let said = ''
@@ -159,6 +160,36 @@ test('a new Mac gets everything that the app needs, Electron a database part of 
     '',
   ])
   expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
+})
+
+test('what is packaged on a Mac brings a whisper-cli that needs no Homebrew', async () => {
+  const { env, commands } = useNewMac()
+  // Builds what it was told to, as a program that says by which options.
+  const cellar = join(project, 'cellar')
+  makeCommand(
+    cellar,
+    'cmake',
+    `if [ "$1" = --build ]; then cp "$2/options" "$2/bin/$4"
+     else mkdir -p "$4/bin"; printf '#!/bin/sh\\necho %s' "'$*'" > "$4/options"; chmod +x "$4/options"; fi`,
+  )
+  for (const name of ['cp', 'chmod']) symlinkSync(`/bin/${name}`, join(env.PATH, name))
+  const { minimumSystemVersion } = JSON.parse(readFileSync(join(ROOT, 'package.json'), 'utf8')).build.mac
+  const tool = join(project, 'resources', 'bin', 'whisper-cli')
+
+  expect(await setUp(env, onMac())).toMatchObject({ code: 0 })
+  expect(realpathSync(tool)).toBe(realpathSync('/bin/sh'))
+  makeCommand(
+    env.PATH,
+    'brew',
+    `echo "brew $*" >> '${join(project, 'commands.log')}'; ln -s '${cellar}/cmake' '${env.PATH}'`,
+  )
+  expect(await setUp(env, onMac(), 'package')).toMatchObject({ code: 0 })
+  expect(commands()).toContain('brew install cmake')
+  const options = execFileSync(tool, { encoding: 'utf8' })
+  expect(options).toContain(`-DCMAKE_OSX_DEPLOYMENT_TARGET=${minimumSystemVersion} `)
+  expect(options).toContain('-DBUILD_SHARED_LIBS=OFF ')
+  for (const purpose of ['start', 'package'])
+    expect(await setUp(env, onMac(), purpose)).toEqual(NOTHING_TO_DO)
 })
 
 test('a Node for Intel is refused on Apple silicon, with the way out', async () => {

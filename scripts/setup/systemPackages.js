@@ -13,16 +13,18 @@ const DEBIAN = {
     python3: 'python3',
   },
   test: { chromium: 'chromium', Xvfb: 'xvfb' },
+  package: {},
 }
 /** A Mac has sqlite3, and gets better-sqlite3 ready built. */
 const HOMEBREW = {
   start: { ffmpeg: 'ffmpeg', 'espeak-ng': 'espeak-ng', 'whisper-cli': 'whisper-cpp' },
   test: {},
+  package: { cmake: 'cmake' },
 }
 
 export async function installSystemPackages(purpose) {
   const table = isMac ? HOMEBREW : DEBIAN
-  const wanted = { ...table.start, ...(purpose === 'test' && table.test) }
+  const wanted = { ...table.start, ...table[purpose] }
   const missing = Object.keys(wanted)
     .filter((command) => !findCommand(command))
     .map((command) => wanted[command])

@@ -37,9 +37,10 @@ export function linkFfmpeg() {
   if (!existsSync(join(BIN, 'ffmpeg'))) link('ffmpeg', findCommand('ffmpeg'))
 }
 
-export async function buildWhisper() {
+/** Homebrew's is there sooner, but it needs libraries that only Homebrew brings, so it can't be packaged. */
+export async function buildWhisper(purpose) {
   const tool = join(BIN, 'whisper-cli')
-  if (isMac) {
+  if (isMac && purpose !== 'package') {
     if (!existsSync(tool)) link('whisper-cli', findCommand('whisper-cli'))
     return
   }
@@ -51,6 +52,12 @@ export async function buildWhisper() {
     await compileWhisper(join(source, 'cpp', 'whisper.cpp'), kept)
   }
   linkUnlessThere('whisper-cli', kept)
+}
+
+/** What is packaged runs on other Macs: on the oldest macOS that the app takes, and without Homebrew's OpenMP. */
+function optionsForMac() {
+  const { build } = JSON.parse(readFileSync(inRoot('package.json'), 'utf8'))
+  return { CMAKE_OSX_DEPLOYMENT_TARGET: build.mac.minimumSystemVersion, GGML_OPENMP: 'OFF' }
 }
 
 async function compileWhisper(source, target) {
@@ -66,6 +73,7 @@ async function compileWhisper(source, target) {
       GGML_CCACHE: 'OFF',
       // The home folder may be used from another machine, whose processor knows less.
       GGML_NATIVE: 'OFF',
+      ...(isMac && optionsForMac()),
     }
     const flags = Object.entries(options).map(([name, value]) => `-D${name}=${value}`)
     await run('cmake', ['-S', source, '-B', folder, ...flags], { advice })
