@@ -1,13 +1,13 @@
 import { spawnSync } from 'node:child_process'
-import { mkdirSync, writeFileSync } from 'node:fs'
+import { writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { BUILD_INFO_FILE, findBuildInfo } from '../../src/app/buildInfo.ts'
 import { currentProduct } from '../../src/app/product.ts'
 import { CRASH_REPORT_ADDRESS_FILE } from '../../src/diagnostics/crashReports.ts'
 import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
 import { withTempFolder } from '../../src/filesystem/tempFolder.ts'
 import { errorMessage } from '../../src/shared/errorMessage.ts'
 import { requireWholeSettings } from '../publish-build.ts'
+import { describeBuild } from './describeBuild.ts'
 import { packHelperTools } from './helperTools.ts'
 import { type CommonOptions, packagingOptions } from './options.ts'
 
@@ -20,24 +20,15 @@ const root = process.cwd()
 const isRelease = process.argv.includes('--release')
 const product = currentProduct()
 
-/** What this build is, and where it tells of its failures. */
-function describeBuild(additions: string) {
-  const { commit, dirty } = findBuildInfo(root)
-  const info = { commit, dirty, app: product.id, release: isRelease, builtAt: new Date().toISOString() }
-  const folder = join(additions, 'app', 'dist')
-  mkdirSync(folder, { recursive: true })
-  writeFileSync(join(folder, BUILD_INFO_FILE), JSON.stringify(info))
-  const { CRASH_REPORT_DSN } = process.env
-  if (CRASH_REPORT_DSN) {
-    writeFileSync(join(additions, 'resources', CRASH_REPORT_ADDRESS_FILE), CRASH_REPORT_DSN)
-  }
-}
-
 try {
   if (isRelease) requireWholeSettings()
   await withTempFolder('pellucrane-package-', async (additions) => {
+    describeBuild(root, join(additions, 'app'), { app: product.id, release: isRelease })
     await packHelperTools(root, join(additions, 'resources', 'bin'))
-    describeBuild(additions)
+    const { CRASH_REPORT_DSN } = process.env
+    if (CRASH_REPORT_DSN) {
+      writeFileSync(join(additions, 'resources', CRASH_REPORT_ADDRESS_FILE), CRASH_REPORT_DSN)
+    }
     const { build } = readJsonFile(join(root, 'package.json')) as { build: CommonOptions }
     const options = join(additions, 'options.json')
     writeFileSync(options, JSON.stringify(packagingOptions(build, { product, isRelease, additions })))

@@ -1,20 +1,22 @@
+import { execFileSync } from 'node:child_process'
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
-import { PRODUCT_IDS, PRODUCTS } from '../../src/app/product.ts'
-import { makeTempFolder, removeFolder } from '../../src/filesystem/tempFolder.ts'
+import { findBuildInfo } from '../../src/app/buildInfo.ts'
+import { PRODUCT_IDS, PRODUCTS, resolveProductId } from '../../src/app/product.ts'
+import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
+import { makeTempFolder, removeFolder, withTempFolder } from '../../src/filesystem/tempFolder.ts'
 import { runChild } from '../../src/runtime/runChild.ts'
 import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { publishTargets } from '../publish-build.ts'
+import { describeBuild } from './describeBuild.ts'
 import { packHelperTools } from './helperTools.ts'
-import { packagingOptions } from './options.ts'
+import { type CommonOptions, packagingOptions } from './options.ts'
 
-const COMMON = {
-  files: ['dist/**'],
-  mac: { extendInfo: { NSMicrophoneUsageDescription: 'To record and to tune.' } },
-}
+const ROOT = join(import.meta.dirname, '..', '..')
+const { build } = readJsonFile(join(ROOT, 'package.json')) as { build: CommonOptions }
 const optionsFor = (id: 'music' | 'pro', isRelease: boolean) =>
-  packagingOptions(COMMON, { product: PRODUCTS[id], isRelease, additions: '/additions' })
+  packagingOptions(build, { product: PRODUCTS[id], isRelease, additions: '/additions' })
 
 test.each(PRODUCT_IDS)('what is packaged for %s lies where it is published from', (id) => {
   const { directories, productName, mac } = optionsFor(id, false)
@@ -32,10 +34,31 @@ test('each product has updates of its own, and a build for a trial has none', ()
   expect(optionsFor('music', false).publish).toBeNull()
 })
 
-test('Pro, which has no tuner, asks for the microphone only to record', () => {
-  const reasons = PRODUCT_IDS.map((id) => optionsFor(id, true).mac.extendInfo.NSMicrophoneUsageDescription)
-  expect(reasons).toEqual([expect.stringContaining('tune'), expect.not.stringContaining('tune')])
+test('what macOS says of Pro is about memos, not about music', () => {
+  const wordsFor = (id: 'music' | 'pro') => {
+    const { category, extendInfo } = optionsFor(id, true).mac
+    return [category, ...Object.values(extendInfo)]
+  }
+  const [music, pro] = PRODUCT_IDS.map(wordsFor)
+  const isAboutMusic = expect.stringMatching(/music|\btune|\btakes\b|lyrics/)
+  expect(music).toContainEqual(isAboutMusic)
+  expect(pro).not.toContainEqual(isAboutMusic)
+  expect(pro).toHaveLength(music?.length ?? 0)
 })
+
+test('a packaged Pro knows that it is Pro, and none is made that could not', () =>
+  withTempFolder('pellucrane-test-package-', async (folder) => {
+    const [checkout, app] = [join(folder, 'checkout'), join(folder, 'app')]
+    mkdirSync(checkout)
+    const describe = () => describeBuild(checkout, app, { app: 'pro', release: true })
+    const git = (...args: string[]) => execFileSync('git', args, { cwd: checkout })
+    expect(describe).toThrow('git finds no commit')
+    git('init', '-q')
+    expect(describe).toThrow('git finds no commit')
+    git('-c', 'user.name=A', '-c', 'user.email=a@example.org', 'commit', '-q', '--allow-empty', '-m', 'One')
+    describe()
+    expect(resolveProductId({}, findBuildInfo(app).app)).toBe('pro')
+  }))
 
 /** A checkout with a portable tool of its own, one compiled for macOS and one from elsewhere, and the bundle that takes them. */
 function useBundle() {
