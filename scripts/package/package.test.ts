@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process'
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, symlinkSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { findBuildInfo } from '../../src/app/buildInfo.ts'
 import { PRODUCT_IDS, PRODUCTS, resolveProductId } from '../../src/app/product.ts'
 import { readJsonFile } from '../../src/filesystem/jsonFile.ts'
 import { makeTempFolder, removeFolder, withTempFolder } from '../../src/filesystem/tempFolder.ts'
+import { ffmpegBin } from '../../src/runtime/binaries.ts'
 import { runChild } from '../../src/runtime/runChild.ts'
 import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { publishTargets } from '../publish-build.ts'
@@ -60,22 +61,24 @@ test('a packaged Pro knows that it is Pro, and none is made that could not', () 
     expect(resolveProductId({}, findBuildInfo(app).app)).toBe('pro')
   }))
 
-/** A checkout with a portable tool of its own, one compiled for macOS and one from elsewhere, and the bundle that takes them. */
-function useBundle() {
+/** A checkout with a tool of its own that is portable, one that was compiled for macOS, and ffmpeg; and the bundle that takes them. */
+function useBundle({ filters = ' ... ass               V->V       Render ASS subtitles' } = {}) {
+  useStandIns()
   const folder = makeTempFolder('pellucrane-test-package-')
   onTestFinished(() => removeFolder(folder))
   const root = join(folder, 'checkout')
   const contents = join(folder, "Singer's App.app", 'Contents')
-  for (const app of [root, join(contents, 'Resources', 'app')]) {
-    for (const name of ['greet', 'listen']) {
-      mkdirSync(join(app, 'dist', 'tools', name), { recursive: true })
-      writeFileSync(join(app, 'dist', 'tools', name, 'main.js'), 'console.log(process.argv.slice(2).join())')
-    }
+  mkdirSync(root)
+  symlinkSync(join(ROOT, 'dist'), join(root, 'dist'))
+  // Linked, the code would find the tools of this checkout.
+  for (const name of ['package.json', 'dist/src', 'dist/tools']) {
+    cpSync(join(ROOT, name), join(contents, 'Resources', 'app', name), { recursive: true })
   }
   const bin = join(root, 'resources', 'bin')
-  makeCommand(bin, 'greet', 'exit 9')
-  for (const name of ['ffmpeg', 'listen']) {
-    symlinkSync(makeCommand(join(folder, 'cellar'), name, `echo ${name}`), join(bin, name))
+  makeCommand(bin, 'videomake', 'exit 9')
+  const ffmpeg = `case "$*" in *-filters*) echo '${filters}' ;; *) exec '${ffmpegBin()}' "$@" ;; esac`
+  for (const [name, script] of Object.entries({ ffmpeg, soundclassify: 'echo compiled' })) {
+    symlinkSync(makeCommand(join(folder, 'cellar'), name, script), join(bin, name))
   }
   makeCommand(
     join(contents, 'MacOS'),
@@ -84,24 +87,39 @@ function useBundle() {
   )
   const packed = join(contents, 'Resources', 'bin')
   return {
+    folder,
     pack: () => packHelperTools(root, packed),
-    run: async (name: string, ...args: string[]) =>
-      (await runChild(join(packed, name), args)).stdout.toString('utf8').trim(),
+    run: async (name: string, ...args: string[]) => {
+      const { stdout, stderr } = await runChild(join(packed, name), args)
+      return stdout.toString('utf8') + stderr
+    },
   }
 }
 
 test('a packaged app runs its tools without anything of this machine', async () => {
-  useStandIns()
-  const { pack, run } = useBundle()
+  const { folder, pack, run } = useBundle()
   await pack()
-  expect(await run('greet', 'a take', '2')).toBe('a take,2')
-  expect(await run('ffmpeg')).toBe('ffmpeg')
-  expect(await run('listen', 'a take')).toBe('listen')
+  expect(await run('soundclassify')).toBe('compiled\n')
+  const sound = join(folder, 'a take.wav')
+  await run('ffmpeg', '-v', 'error', '-f', 'lavfi', '-i', 'sine=d=1', sound)
+  const save = () => run('videomake', sound, join(folder, 'a take.m4a'), '--audio-only')
+  for (const unset of [undefined, '']) {
+    vi.stubEnv('FFMPEG_PATH', unset)
+    expect(await save()).toContain('{"done":true}')
+  }
+  // Whoever names another one gets it.
+  vi.stubEnv('FFMPEG_PATH', '/nowhere/ffmpeg')
+  expect(await save()).toContain('There is no sound')
+  vi.unstubAllEnvs()
 })
 
 test('a tool that would not start on another Mac is not packaged', async () => {
+  const { pack } = useBundle()
   useStandIns().answer('otool', '/opt/homebrew/lib/libx264.dylib /System/Library/Frameworks/Metal')
-  await expect(useBundle().pack()).rejects.toThrow(
-    /ffmpeg works on this Mac only, since it needs \S+libx264.dylib\./,
-  )
+  await expect(pack()).rejects.toThrow(/ffmpeg works on this Mac only, since it needs \S+libx264.dylib\./)
+})
+
+test('an ffmpeg that would leave out the words on a video is not packaged', async () => {
+  const { pack } = useBundle({ filters: ' ... bass              A->A       Boost or cut lower frequencies.' })
+  await expect(pack()).rejects.toThrow(/ffmpeg can't write on videos/)
 })
