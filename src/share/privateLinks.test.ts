@@ -130,3 +130,21 @@ test.each([
     expect(await revokePrivateLink(TOKEN)).toEqual(result)
   },
 )
+
+test.each([
+  ['the sign-in page of a network', 200],
+  ['a proxy whose server is away', 404],
+])('%s neither ends a link nor lets this Mac register', async (_what, status) => {
+  const page = answer(status, '<html>Sorry</html>')
+  const requests = await answerWith(page, page, answer(200, {}))
+  const refused = expect.stringContaining("can't be reached")
+  expect(await revokePrivateLink(TOKEN)).toEqual({ ok: false, error: refused })
+  expect(await fetchPrivateLinkStats(TOKEN)).toEqual({ kind: 'error', message: refused })
+  expect(await revokePrivateLink(TOKEN)).toEqual({ ok: true })
+
+  const { origin } = await startMirror(Buffer.from('{}'), page)
+  vi.stubEnv('PELLUCRANE_API_BASE', origin)
+  expect(await revokePrivateLink(TOKEN)).toEqual({ ok: false, error: refused })
+  expect(await revokePrivateLink(TOKEN)).toEqual({ ok: true })
+  expect(requests).toHaveLength(4)
+})

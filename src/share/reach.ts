@@ -27,6 +27,10 @@ export async function reach(
   try {
     const reply = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) })
     const body: unknown = await reply.json().catch(() => null)
+    // The sign-in page of a network, or a proxy whose server is away, neither does what was asked nor knows what is gone.
+    if (!isRecord(body) && (reply.ok || reply.status === 404)) {
+      throw new Error(`Something else answered in its place (${reply.status})`)
+    }
     return { ok: reply.ok, status: reply.status, fields: isRecord(body) ? body : {} }
   } catch (cause) {
     throw new UnreachableError(cause)
