@@ -156,6 +156,20 @@ test('a save that failed leaves the words open, also for who comes back later', 
   await expect.poll(() => storedWords(server)?.[0]?.text).toBe('Oh, oh, The ferry leaves at nine')
 })
 
+test('the keys belong to the list for whoever comes back while the words are being saved', async () => {
+  const { server } = await openWords()
+  await userEvent.click(words)
+  await userEvent.keyboard('One ')
+  const answer = server.holdNext('recordings/A/transcript')
+  await userEvent.click(row('B'))
+  await userEvent.click(row('A'))
+  await expect.element(field).toBeInTheDocument()
+  await expect.element(row('A')).toHaveFocus()
+  answer()
+  await expect.element(words).toBeInTheDocument()
+  await expect.element(row('A')).toHaveFocus()
+})
+
 test('Escape in a long song shows why it can’t be saved', async () => {
   const segments = Array.from({ length: 100 }, () => QUAY)
   const { server } = await openWindow({}, [

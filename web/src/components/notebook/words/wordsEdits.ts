@@ -190,7 +190,8 @@ export function saveEdit(
   const saving = send(edit, library, staysOpen)
   if (!isRetry) library.showUnsaved(null)
   void letUndo(edit, library, saving)
-  change(recordingId, { saving, closing: !staysOpen, error: isRetry ? edit.error : null })
+  // Whoever comes back meanwhile, by a key or a click in the list, goes on from there.
+  change(recordingId, { saving, closing: !staysOpen, caret: null, error: isRetry ? edit.error : null })
   return saving
 }
 
