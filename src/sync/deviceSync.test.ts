@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { once } from 'node:events'
 import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
-import { createServer, type IncomingMessage } from 'node:http'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
@@ -120,6 +120,29 @@ test('only what is here as a whole is acknowledged', async () => {
   expect(asked.every(({ headers }) => headers.authorization === `Bearer ${ACCOUNT_KEY}`)).toBe(true)
   // The link to a file carries its own permission.
   expect(requests.some(({ headers }) => 'authorization' in headers)).toBe(false)
+})
+
+test('a watcher that is started beside the app spoils nothing that the app is fetching', async () => {
+  const downloads: ServerResponse[] = []
+  const server = createServer(({ url, headers }, response) => {
+    const item = { objectKey: 'sync/a/take.m4a', downloadUrl: `http://${headers.host}/take`, sizeBytes: 5 }
+    if (url !== '/take') return response.end(JSON.stringify({ items: [item] }))
+    downloads.push(response.writeHead(200, { 'Content-Length': 5 }))
+    response.write(downloads.length === 1 ? 'sou' : 's')
+  })
+  await once(server.listen(0, '127.0.0.1'), 'listening')
+  onTestFinished(() => void server.close())
+  vi.stubEnv('PELLUCRANE_API_BASE', `http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+  const partial = () => readFileSync(join(folder, 'take.m4a.partial'), 'utf8')
+
+  const first = pollDeviceSync()
+  await vi.waitFor(() => expect(partial()).toBe('sou'))
+  const second = pollDeviceSync()
+  await Promise.race([second, vi.waitFor(() => expect(partial()).toBe('s'))])
+  downloads[0]?.end('nd')
+  expect(await first).toMatchObject({ downloaded: 1, acked: 1 })
+  expect(readFileSync(join(folder, 'take.m4a'), 'utf8')).toBe('sound')
+  expect(await second).toMatchObject({ skipped: true, reason: 'already_running' })
 })
 
 test.each([

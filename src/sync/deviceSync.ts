@@ -5,6 +5,8 @@ import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { logger } from '../diagnostics/logger.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
+import { holdLock } from '../filesystem/holdLock.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { controlPlaneBaseUrl } from '../settings/env.ts'
 import { readSettings } from '../settings/settings.ts'
 import { deviceSignedHeaders } from '../share/deviceSignedHeaders.ts'
@@ -16,6 +18,7 @@ import { isPlainSegment } from '../shared/sourceIds.ts'
 export const PHONE_SYNC_SUBDIR = 'Phone Sync'
 
 const PATIENCE_MS = 30_000
+const LOCK_PATH = join(WORKBENCH_HOME, 'phone-sync.lock')
 
 export interface DeviceSyncResult {
   /** There was nothing to ask, which is no fault. */
@@ -135,16 +138,8 @@ async function fetchUploads(items: readonly unknown[], folder: string): Promise<
   return { ...result, acked: await acknowledge(here) }
 }
 
-/** Fetches the recordings that the phone sent over the internet into the import folder. */
-export async function pollDeviceSync(): Promise<DeviceSyncResult> {
-  const { deviceSyncEnabled, importFolderPath } = readSettings()
-  if (!deviceSyncEnabled) return { ...NOTHING, skipped: true, reason: 'device_sync_disabled' }
-  const importFolder = importFolderPath?.trim()
-  if (!importFolder || !existsSync(importFolder))
-    return { ...NOTHING, skipped: true, reason: 'no_import_folder' }
-  const folder = join(importFolder, PHONE_SYNC_SUBDIR)
-  mkdirSync(folder, { recursive: true })
-
+/** Asks what waits, and fetches that. */
+async function fetchWaiting(folder: string): Promise<DeviceSyncResult> {
   let answer: Awaited<ReturnType<typeof askPending>>
   try {
     answer = await askPending()
@@ -168,4 +163,19 @@ export async function pollDeviceSync(): Promise<DeviceSyncResult> {
     return { ...NOTHING, reason: 'pending_bad_json' }
   }
   return fetchUploads(isRecord(list) && Array.isArray(list.items) ? list.items : [], folder)
+}
+
+/** Fetches the recordings that the phone sent over the internet into the import folder. */
+export async function pollDeviceSync(): Promise<DeviceSyncResult> {
+  const { deviceSyncEnabled, importFolderPath } = readSettings()
+  if (!deviceSyncEnabled) return { ...NOTHING, skipped: true, reason: 'device_sync_disabled' }
+  const importFolder = importFolderPath?.trim()
+  if (!importFolder || !existsSync(importFolder))
+    return { ...NOTHING, skipped: true, reason: 'no_import_folder' }
+  const folder = join(importFolder, PHONE_SYNC_SUBDIR)
+  mkdirSync(folder, { recursive: true })
+  // A watcher may run beside the app. Both would write into one file, and the control plane deletes its own after that.
+  const unlock = holdLock(LOCK_PATH)
+  if (!unlock) return { ...NOTHING, skipped: true, reason: 'already_running' }
+  return fetchWaiting(folder).finally(unlock)
 }
