@@ -32,7 +32,7 @@ const SCHEMA = `
 
 const CORE_DATA_EPOCH = Date.UTC(2001, 0, 1)
 
-const coreDataSeconds = (date: Date) => (date.getTime() - CORE_DATA_EPOCH) / 1000
+export const coreDataSeconds = (date: Date) => (date.getTime() - CORE_DATA_EPOCH) / 1000
 
 /**
  * Leaves the store as it lies on a Mac where Voice Memos runs: the last rows are in the write-ahead log alone.
