@@ -3,8 +3,9 @@ import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { clearDeletedNamesBySourceIds, getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
-import { clearRecordingStates, getRecordingStates } from '../database/recordingState.ts'
+import { clearRecordingStates, getRecordingStates, listTrashedSourceIds } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
+import { listTouchedSourceIds } from '../database/touched.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { filterRecordingsByDeletedNames } from '../database/visibility.ts'
 import { describeRecordings } from '../library/describeRecordings.ts'
@@ -55,6 +56,17 @@ export function visibleRecordings(index: ReadableIndex, records: readonly VoiceM
 }
 
 /**
+ * What has its place among the oldest because the user kept, tagged or archived it holds it until the next start, also once
+ * that is taken back: the track may still be open, and playing.
+ */
+function listed(index: ReadableIndex, visible: readonly VoiceMemoRecord[], placed: Set<string>) {
+  if (visible.length > LIBRARY_LIMIT) {
+    for (const id of [...listTouchedSourceIds(index), ...listTrashedSourceIds(index)]) placed.add(id)
+  }
+  return withoutOldest(index, visible, placed)
+}
+
+/**
  * The first so many of the recordings that the library shows, and how many there would be without any limit. A deleted one
  * that got a new name outside the app since is back, for good. The records are made while they are taken, so the index must
  * stay open.
@@ -63,6 +75,7 @@ export function listLibrary(
   index: WritableIndex,
   records: readonly VoiceMemoRecord[],
   limit: number,
+  placed = new Set<string>(),
 ): Omit<LibraryList, 'source'> {
   const { visible, broughtBack } = visibleRecordings(index, records)
   if (broughtBack.length) {
@@ -82,7 +95,7 @@ export function listLibrary(
     titledCount: listTitledSourceIds(index).size,
     recordings: describeRecordings(
       index,
-      firstPage(withoutOldest(index, visible), limit),
+      firstPage(listed(index, visible, placed), limit),
       new Map(visible.map((record) => [record.sourceId, record])),
     ),
   }

@@ -78,6 +78,7 @@ function newServerState({
     indexQueue: new IndexQueue(),
     wordsEdits: new Map(),
     opsBeforeTitles: new Map(),
+    placed: new Set(),
     restorePauseTimeoutMs,
     editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(

@@ -40,6 +40,8 @@ export interface ServerState {
   readonly library: Library
   /** The list of the library as it was last made, or is being made, for whoever asks while it's still the same. */
   listed?: { tag: string; json: Promise<Buffer> }
+  /** The recordings that the lists so far had only because the user did something with them. */
+  readonly placed: Set<string>
   /** When Notes was last asked how it is, for the undo of an import. */
   notesReadAt?: number
   readonly takes: TakeRecorder

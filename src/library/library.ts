@@ -22,7 +22,7 @@ export const LIBRARY_LIMIT = 5000
 export function withoutOldest(
   index: ReadableIndex,
   recordings: readonly VoiceMemoRecord[],
-  asked: readonly string[] = [],
+  asked: Iterable<string> = [],
 ) {
   if (recordings.length <= LIBRARY_LIMIT) return recordings
   const putAway = new Set([...listTrashedSourceIds(index), ...listDeletedSourceIds(index)])

@@ -4,6 +4,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { upsertDeletedNames } from '../../database/deletedNames.ts'
+import { setRecordingLabels } from '../../database/labels.ts'
 import { openWorkbenchIndex } from '../../database/open.ts'
 import { getRecordingState, setRecordingState } from '../../database/recordingState.ts'
 import { insertSnippet } from '../../database/snippets.ts'
@@ -73,12 +74,15 @@ test('of a library without end the oldest are only counted, and still found by t
     recordingOf(`memo-${at}`, { recordedAt: new Date(Date.UTC(2026, 0, 1) - at * 3_600_000).toISOString() }),
   )
   const { index, list, one } = await startLibrary(recordings)
-  const [kept, oldest] = recordings.slice(-2).map(({ sourceId }) => sourceId)
-  updateUserTitle(index, String(kept), 'Harbour', null)
-  const answer = await list(`?limit=${LIBRARY_LIMIT}`)
-  expect(answer.total - answer.recordings.length).toBe(2)
-  expect(byId(answer).get(String(kept))?.title).toBe('Harbour')
-  expect(await one(String(oldest))).toMatchObject({ id: oldest })
+  const [kept = '', oldest = ''] = recordings.slice(-2).map(({ sourceId }) => sourceId)
+  // Once that is taken back it's still listed: its track may be open.
+  for (const tags of [['Keepers'], []]) {
+    setRecordingLabels(index, [{ sourceId: kept, tags }])
+    const answer = await list(`?limit=${LIBRARY_LIMIT}`)
+    expect(answer.total - answer.recordings.length).toBe(2)
+    expect(byId(answer).get(kept)?.tags).toEqual(tags)
+  }
+  expect(await one(oldest)).toMatchObject({ id: oldest })
 })
 
 test('a list that is still the same is not sent again', async () => {

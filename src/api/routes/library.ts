@@ -48,7 +48,7 @@ async function sendLibrary({ server, request, response, url }: ApiCall) {
     // Two lists of a large library needn't be in memory at once.
     delete server.listed
     const json = server.withIndex((index) =>
-      libraryJson({ source: kind, ...listLibrary(index, records, limit) }),
+      libraryJson({ source: kind, ...listLibrary(index, records, limit, server.placed) }),
     )
     if (tag === null) return sendJsonBytes(response, 200, await json)
     server.listed = { tag, json }
