@@ -74,7 +74,7 @@ export const MemoRow = memo(function MemoRow({
       >
         <NotebookButton
           variant="memo"
-          className={clsx(isSelected && 'selected')}
+          className={clsx(isSelected && 'selected', isEveryYear && 'every-year')}
           data-id={id}
           data-help="notebook-list/rows"
           aria-pressed={isOpen}
@@ -106,7 +106,7 @@ export const MemoRow = memo(function MemoRow({
             <span className="row-end">
               {!words && types}
               {status === 'keep' && <Heart aria-label="Kept" className="size-3.5 fill-accent text-accent" />}
-              {rowDate(day, isEveryYear)}
+              <span className="row-date">{rowDate(day, isEveryYear)}</span>
             </span>
           </span>
           {words && (
