@@ -13,12 +13,14 @@ import { waveformSeekTarget } from './waveformKeys.ts'
 const WAVEFORM_BARS = 160
 /** Below 1, so that the quiet verse is still seen beside the loud chorus. */
 const WAVEFORM_BAR_EXPONENT = 0.62
+/** In percent, as the bars themselves: about what their round ends add to them. Silence is ends alone, a dot. */
+const ROUND_ENDS = 4
 
 /** As many bars as asked for, over a width of 100. */
 function barsPath(values: readonly number[], count: number) {
   const peaks = downsamplePeaks(values, count)
   const bars = peaks.map((value, bar) => {
-    const height = Math.max(2, 100 * value ** WAVEFORM_BAR_EXPONENT)
+    const height = Math.max(0, 100 * value ** WAVEFORM_BAR_EXPONENT - ROUND_ENDS)
     return `M${(100 * (bar + 0.5)) / peaks.length} ${50 - height / 2}v${height}`
   })
   return bars.join('')
