@@ -214,16 +214,15 @@ function RunButtons({ next }: { next: RefObject<HTMLButtonElement | null> }) {
   const isPaused = state === 'paused'
   const Icon = isPaused ? Play : Pause
   const isHeld = controlBusy || state === 'cancelled'
-  // Really disabled, the button would lose the focus to a command that's carried out in no time.
-  const held = { 'aria-disabled': isHeld, className: 'aria-disabled:opacity-50' }
+  // Really disabled, a button would lose the focus to a command that's carried out in no time.
   return (
     <>
-      <Button {...held} className={`text-danger ${held.className}`} onClick={() => !isHeld && cancel()}>
+      <Button aria-disabled={isHeld} className="text-danger" onClick={() => !isHeld && cancel()}>
         <X aria-hidden className="size-4" />
         Cancel run
       </Button>
       <Button
-        {...held}
+        aria-disabled={isHeld}
         ref={next}
         look="main"
         // The second press of a double click on Process Files lands here.

@@ -1,4 +1,5 @@
 import { EFFECT_RANGES } from '../../data/effects/effectSettings.ts'
+import { Slider } from '../controls/Slider.tsx'
 import { changeEffects, useLiveEffects } from './liveEffects.ts'
 
 interface EffectSliderProps {
@@ -17,8 +18,7 @@ export function EffectSlider({ field, label, format, say = format, disabled }: E
   return (
     <div className="effect-value" aria-disabled={disabled}>
       <span>{label}</span>
-      <input
-        type="range"
+      <Slider
         aria-label={`${label} ${say(value)}`}
         {...EFFECT_RANGES[field]}
         value={value}

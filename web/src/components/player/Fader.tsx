@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { formatDb } from '../../data/effects/effectLabels.ts'
 import type { Range } from '../../data/effects/range.ts'
+import { Slider } from '../controls/Slider.tsx'
 
 interface FaderProps {
   /** Under it. */
@@ -20,8 +21,7 @@ export const Fader = ({ label, name, range, db, onChange, children }: FaderProps
     <span className="fader-value">{formatDb(db)}</span>
     <div className="fader-track">
       {children}
-      <input
-        type="range"
+      <Slider
         aria-label={`${name}, ${formatDb(db)}`}
         aria-valuetext={formatDb(db)}
         {...range}

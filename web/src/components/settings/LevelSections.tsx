@@ -1,4 +1,5 @@
 import { type ReactNode, useId, useState } from 'react'
+import { Slider } from '../controls/Slider.tsx'
 import { SettingsSection } from './SettingsSection.tsx'
 import type { SettingsAccess } from './SettingTick.tsx'
 
@@ -17,9 +18,8 @@ export function SpeechGateSection({ form, change }: SettingsAccess) {
       about="Drop segments quieter than this (dBFS). Raise toward 0 to keep more quiet speech; lower to reject more bleed."
     >
       <div className="flex items-center gap-3">
-        <input
-          type="range"
-          className="h-7 w-60 accent-accent"
+        <Slider
+          className="w-60"
           aria-label="Speech gate dBFS"
           aria-describedby={id}
           min={-60}

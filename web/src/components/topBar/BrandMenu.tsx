@@ -6,7 +6,8 @@ import { AppLogo } from '../controls/AppLogo.tsx'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { useAppMenu } from './useAppMenu.ts'
 
-const BRAND = '-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semibold hover:bg-raised'
+const BRAND =
+  '-ml-1 flex h-7 items-center gap-2 rounded-control px-1 font-semibold hover:bg-raised active:bg-line'
 
 /** The app's menu, behind its logo. In Settings the logo leads back instead. */
 export function BrandMenu({ helpId }: { helpId: string }) {
