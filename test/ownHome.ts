@@ -11,7 +11,9 @@ process.env.PELLUCRANE_PRODUCTION = '0'
 process.env.PELLUCRANE_SYNCED_STORE_DIR = join(home, 'no-voice-memos')
 process.env.PELLUCRANE_SHARE_TMP_DIR = join(home, 'share')
 process.env.PELLUCRANE_VIDEO_DIR = join(home, 'Downloads')
-// Nor may a test write into their Keychain.
+// Nor may a test ask their Notes: it's no Mac unless the test says so.
+process.env.PELLUCRANE_PLATFORM = 'linux'
+// Nor write into their Keychain.
 process.env.PELLUCRANE_SHARE_KEY_FILE = join(home, 'share-key')
 process.env.PELLUCRANE_CONTENT_KEY_FILE = join(home, 'content-key')
 // macOS's own classifier and recogniser hear otherwise than the portable programs, which are the same on every machine.

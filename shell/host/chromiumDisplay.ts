@@ -2,10 +2,11 @@ import { spawn } from 'node:child_process'
 import { connect } from 'node:net'
 import { createInterface } from 'node:readline'
 import type { Readable } from 'node:stream'
-import { isMac } from '../../src/runtime/hostPlatform.ts'
 
 /** Whether someone sits before this machine and could see a window. */
-export const hasDisplay = () => isMac() || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
+export const hasDisplay = () =>
+  // Also where a test has the app act as on another system.
+  process.platform === 'darwin' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY)
 
 /** How a program that needs no key says hello to a display: the order of its bytes, and version 11 of the protocol. */
 const HELLO = Uint8Array.of(0x6c, 0, 11, 0, 0, 0, 0, 0, 0, 0, 0, 0)

@@ -2,8 +2,11 @@ import { platform } from 'node:os'
 
 let pretended: NodeJS.Platform | undefined
 
-/** The one place that knows what system this is, so that the Mac's branches can be tried on any machine. */
-export const hostPlatform = (): NodeJS.Platform => pretended ?? platform()
+/**
+ * The one place that knows what system this is, so that the Mac's branches can be tried on any machine. The tests name one
+ * for all their processes, or on a Mac they would ask its owner's Notes.
+ */
+export const hostPlatform = () => pretended ?? (process.env.PELLUCRANE_PLATFORM || platform())
 
 export const isMac = () => hostPlatform() === 'darwin'
 

@@ -1,15 +1,14 @@
 import { fork } from 'node:child_process'
 import { EventEmitter } from 'node:events'
 import { statSync } from 'node:fs'
-import Module, { register, syncBuiltinESMExports } from 'node:module'
-import os, { tmpdir } from 'node:os'
+import Module, { register } from 'node:module'
+import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 
 // Loaded before the app's main process, it makes plain Node an Electron on a Mac: what the app asks of it is answered here,
 // and told on the console. There is no window, only the address that it would show.
 
-os.platform = () => 'darwin'
-syncBuiltinESMExports()
+process.env.PELLUCRANE_PLATFORM = 'darwin'
 Object.defineProperty(process.versions, 'electron', { value: '42.0.0', enumerable: true })
 Object.defineProperty(process, 'type', { value: 'browser' })
 process.resourcesPath = join(process.cwd(), 'resources')
