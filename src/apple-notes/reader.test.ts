@@ -56,9 +56,11 @@ test('every note is listed once, with the folder where it was met first', async 
 test('what the user has deleted is known as such, whatever language the Mac speaks', async () => {
   const bins = ['Zuletzt gelöscht', 'Suppressions récentes', '最近削除した項目', 'Son silinenler']
   const folders = bins.map((name) => ({ name, notes: [{ id: name }] }))
-  useNotes([{ name: 'iCloud', folders: [...folders, { name: 'Gelöscht', notes: [{ id: 'mine' }] }] }])
+  const own = ['Gelöscht', 'Eliminado', 'Apagados']
+  folders.push(...own.map((name) => ({ name, notes: [{ id: name }] })))
+  useNotes([{ name: 'iCloud', folders }])
   const { notes, deleted } = await listNotes(null)
-  expect(notes.map(({ id }) => id)).toEqual(['mine'])
+  expect(notes.map(({ id }) => id)).toEqual(own)
   expect(deleted).toEqual(bins)
 })
 

@@ -1,6 +1,7 @@
 /**
- * What Notes calls the folder of deleted notes, in the languages of macOS: scripts get the name that the user sees. Where the
- * word changed with the versions, or goes by what it stands beside, all its forms are here.
+ * What Notes calls the folder of deleted notes, in the languages of macOS: scripts get the name that the user sees, and nothing
+ * else tells it from others. Where the word changed with the versions, or goes by what it stands beside, all its forms are
+ * here. A plain "Deleted" is in no language: the user's own folder may be called that, and would leave the library.
  */
 const NAMES = {
   ar: ['المحذوفة مؤخرًا', 'المحذوفة مؤخراً', 'المحذوف مؤخرًا', 'المحذوف مؤخراً'],
@@ -12,9 +13,6 @@ const NAMES = {
   el: ['Πρόσφατα διαγραμμένα', 'Διαγράφηκαν πρόσφατα'],
   en: ['Recently Deleted'],
   es: [
-    'Eliminado',
-    'Eliminados',
-    'Eliminadas',
     'Eliminado recientemente',
     'Eliminados recientemente',
     'Eliminadas recientemente',
@@ -36,14 +34,7 @@ const NAMES = {
   nb: ['Nylig slettet', 'Sist slettet'],
   nl: ['Recent verwijderd'],
   pl: ['Ostatnio usunięte'],
-  pt: [
-    'Apagados',
-    'Apagadas',
-    'Apagado recentemente',
-    'Apagados recentemente',
-    'Apagadas recentemente',
-    'Recentemente apagadas',
-  ],
+  pt: ['Apagado recentemente', 'Apagados recentemente', 'Apagadas recentemente', 'Recentemente apagadas'],
   ro: ['Șterse recent', 'Şterse recent'],
   ru: ['Недавно удаленные', 'Недавно удалённые'],
   sk: ['Nedávno vymazané', 'Naposledy vymazané'],
