@@ -196,29 +196,22 @@ export const isAudioAttachmentName = (name: string) =>
   !name.includes('/') && AUDIO_EXTENSIONS.includes(name.split('.').pop()?.toLowerCase() ?? '')
 
 /**
- * The files for the sounds of one note, in their order. Of several with one name the later ones get a number, but never the
- * name of another: that would pass for saved.
+ * The files for the sounds of one note, the oldest first: one whose name is taken gets a number. What comes later changes none
+ * of the names before it, or it would pass for saved.
  */
 export function soundFileNames(names: readonly string[]) {
-  const taken = new Set(names.map((name) => name.toLowerCase()))
-  const met = new Set<string>()
+  const taken = new Set<string>()
   return names.map((name) => {
     let fileName = name
-    if (met.has(name.toLowerCase())) {
-      for (let number = 2; taken.has(fileName.toLowerCase()); number++) {
-        fileName = name.replace(/(\.[^.]*)?$/, ` ${number}$1`)
-      }
-      taken.add(fileName.toLowerCase())
+    for (let number = 2; taken.has(fileName.toLowerCase()); number++) {
+      fileName = name.replace(/(\.[^.]*)?$/, ` ${number}$1`)
     }
-    met.add(name.toLowerCase())
+    taken.add(fileName.toLowerCase())
     return fileName
   })
 }
 
-/**
- * Takes a note's id and a folder that is there. A file gets its name only when it's whole. The oldest sound comes first: a new
- * one of the same name may stand above it, and would pass for saved.
- */
+/** Takes a note's id and a folder that is there. A file gets its name only when it's whole. */
 export const SAVE_ATTACHMENTS_SCRIPT = `${WALK_FOLDERS_JS}${FIND_NOTE_JS}
 ObjC.import('Foundation')
 const AUDIO_EXTENSIONS = ${JSON.stringify(AUDIO_EXTENSIONS)}

@@ -14,6 +14,7 @@ export async function saveNewAudio(
   { id, creationDate, modificationDate, attachmentNames }: NoteSummary,
   signal: AbortSignal,
 ) {
+  // In the order of the note some names may differ from the files', but one more sound always has one that isn't there yet.
   const names = soundFileNames(attachmentNames.filter(isAudioAttachmentName))
   if (names.length === 0) return 0
   const folder = audioDirForNote(id)

@@ -265,19 +265,14 @@ test("a note's audio comes along once, and goes with the note; the others' stays
   expect([existsSync(first), existsSync(second)]).toEqual([false, true])
 })
 
-test('several sounds of one name all come along, also one that is put above the others later', async () => {
+test('several sounds of one name all come along, also those that are put above the others later', async () => {
   const { state, hold } = useNotes()
   const sound = (name: string, content: string) => {
     const file = join(state, content)
     writeFileSync(file, content)
     return { name, file, creationDate: `2026-01-0${content}T10:00:00.000Z` }
   }
-  const attachments = [
-    sound('hum.m4a', '2'),
-    sound('Hum.m4a', '1'),
-    sound('hum 2.m4a', '3'),
-    sound('hum.m4a', '4'),
-  ]
+  const attachments = [sound('hum.m4a', '2'), sound('Hum.m4a', '1')]
   const sync = async () => {
     hold(account({ name: 'Lyrics', notes: [writtenNote('song', LYRIC_NOTE, { attachments })] }))
     const { attachmentsSaved } = await syncAppleNotes(everything)
@@ -288,11 +283,13 @@ test('several sounds of one name all come along, also one that is put above the 
       files: Object.fromEntries(names.map((name) => [name, readFileSync(join(folder, name), 'utf8')])),
     }
   }
-  const files = { 'Hum.m4a': '1', 'hum 2.m4a': '3', 'hum 3.m4a': '2', 'hum 4.m4a': '4' }
-  expect(await sync()).toEqual({ attachmentsSaved: 4, files })
+  const files = { 'Hum.m4a': '1', 'hum 2.m4a': '2' }
+  expect(await sync()).toEqual({ attachmentsSaved: 2, files })
   expect(await sync()).toEqual({ attachmentsSaved: 0, files })
-  attachments.unshift(sound('hum.m4a', '5'))
-  expect(await sync()).toEqual({ attachmentsSaved: 1, files: { ...files, 'hum 5.m4a': '5' } })
+  attachments.unshift(sound('hum.m4a', '4'), sound('hum 2.m4a', '3'))
+  const more = { ...files, 'hum 2 2.m4a': '3', 'hum 3.m4a': '4' }
+  expect(await sync()).toEqual({ attachmentsSaved: 2, files: more })
+  expect(await sync()).toEqual({ attachmentsSaved: 0, files: more })
 })
 
 test('a working version stays, whatever Notes holds, even one that was cut off before it knew its note', async () => {
