@@ -47,7 +47,7 @@ test('what is typed and sung as the app quits is there after the next start', as
     .getByRole('timer')
     .filter({ hasText: /0:0[2-9]/ })
     .waitFor()
-  await page.getByRole('button', { name: 'Lyrics, click to edit' }).click()
+  await page.getByLabel('Lyrics, click to edit').click()
   await page.keyboard.type('The ferry leaves')
   expect(await quit()).toBe(0)
 

@@ -88,7 +88,7 @@ test('what is typed on an imported track stays, though another window takes the 
   const quay = rows(page).filter({ hasText: 'Quay' })
   await page.getByRole('button', { name: 'All dates' }).click()
   await quay.click()
-  const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+  const words = page.getByLabel('Lyrics, click to edit')
   await page.getByRole('button', { name: 'Edit with chords' }).click()
   await words.click()
   await page.getByLabel('Chords for line 1').fill('Am')

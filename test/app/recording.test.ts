@@ -91,7 +91,7 @@ test('what is typed on a words-only track while the server dies under its record
   await page.getByRole('button', { name: 'Add New' }).click()
   await page.getByRole('textbox', { name: 'Lyrics' }).fill('Low tide')
   await page.keyboard.press('Escape')
-  const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+  const words = page.getByLabel('Lyrics, click to edit')
   await words.filter({ hasText: 'Low tide' }).waitFor()
   await record(page).click()
   await words.click()
@@ -169,7 +169,7 @@ test('words that another window adds to a track stay while it’s still typed on
   await page.keyboard.press('Escape')
   await page.getByRole('heading', { name: 'Low tide at nine or ten' }).waitFor()
   await page.locator(`[data-id="${id}"]`).click()
-  await page.getByRole('button', { name: 'Lyrics, click to edit' }).getByText('Paper boats').waitFor()
+  await page.getByLabel('Lyrics, click to edit').getByText('Paper boats').waitFor()
 })
 
 test('Delete during a recording means the track that is recorded, whatever was clicked since', async () => {

@@ -6,7 +6,7 @@ import { getTranscript } from '../../src/database/transcripts.ts'
 import { storeSungTake } from '../sungTake.ts'
 import { openApp, rows } from './openApp.ts'
 
-const words = (page: Page) => page.getByRole('button', { name: 'Lyrics, click to edit' })
+const words = (page: Page) => page.getByLabel('Lyrics, click to edit')
 
 async function openRow(page: Page, title: string) {
   const row = rows(page).filter({ hasText: title })

@@ -82,7 +82,7 @@ test('what is pressed after a click on the text of help is not for the list eith
 
 test('whoever looks something up while typing words types on where they were', async () => {
   await openWindow()
-  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.click(page.getByLabelText('Lyrics, click to edit'))
   await userEvent.keyboard('The river deep{ArrowLeft>5/}{Meta>}h{/Meta}')
   await expect.element(search).toHaveFocus()
   await userEvent.keyboard('chords{Escape}{Escape} runs')

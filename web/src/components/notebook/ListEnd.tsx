@@ -1,3 +1,4 @@
+import { clsx } from 'clsx'
 import { MONTH_NAMES } from '#shared/dates.ts'
 import type { Edition } from '#shared/edition.ts'
 import { countOf } from '../../data/countOf.ts'
@@ -41,19 +42,24 @@ export function ListEnd({ isEmpty, filter, counts, elsewhere, notListed, edition
   // Whatever the user sorted is listed, however old it is. Only a search may have meant one of the others.
   const lacksOldest =
     notListed > 0 && (filter.bucket === 'backlog' || (isEmpty && filter.search.trim() !== ''))
-  if (!isEmpty && !elsewhere && !lacksOldest) return null
   const nameOf = (bucket: BucketKey) => bucketsFor(edition).find(({ key }) => key === bucket)?.label
   const isFoundBeside = Object.values(counts).some((count) => count > 0)
   const chip = isFoundBeside ? ` under ${nameOf(filter.bucket)}` : ''
+  const isShown = isEmpty || elsewhere !== null || lacksOldest
   return (
-    <div className="grid justify-items-center gap-3 px-4 py-6 text-center text-soft">
-      {isEmpty && (
-        <p>
-          {filter.search.trim()
-            ? `Nothing${chip} matches${dateWords(filter)}.`
-            : EMPTY_LIST_TEXT[filter.bucket]}
-        </p>
+    <div
+      className={clsx(
+        'relative grid justify-items-center gap-3 px-4 text-center text-soft',
+        isShown && 'py-6',
       )}
+    >
+      {/* Always there, or nobody would be told of a list that has become empty. */}
+      <p role="status" className="empty:absolute">
+        {isEmpty &&
+          (filter.search.trim()
+            ? `Nothing${chip} matches${dateWords(filter)}.`
+            : EMPTY_LIST_TEXT[filter.bucket])}
+      </p>
       {elsewhere && (
         <NotebookButton
           variant="tool"

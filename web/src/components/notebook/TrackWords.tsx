@@ -58,9 +58,11 @@ export function TrackWords({ recording: open }: { recording: UiRecording }) {
       )}
       {editor.edit && <TranscriptEditorBody key={editor.edit.place} editor={editor} />}
       {!editor.editing && !isAwaited && (
-        // biome-ignore lint/a11y/useSemanticElements: no button holds paragraphs
+        // biome-ignore lint/a11y/useSemanticElements: the words are no fields of a form
         <div
-          role="button"
+          // It acts as a button, but the inside of one is passed over by screen readers.
+          role="group"
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: Return edits them
           tabIndex={0}
           aria-label="Lyrics, click to edit"
           data-tip="Click to edit"

@@ -46,7 +46,7 @@ test('the open track is sent once, and what went wrong stands beside it', async 
 
 test('words that couldn’t be saved aren’t said to be in Notes', async () => {
   const { server } = await openWindow({}, SUNG)
-  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.click(page.getByLabelText('Lyrics, click to edit'))
   await userEvent.keyboard('Oh, ')
   server.replies['PUT recordings/A/transcript'] = new Response(null, { status: 500 })
   await userEvent.click(button('Memo actions'))
@@ -189,7 +189,7 @@ test('an import isn’t undone while words that were typed into it aren’t save
   await userEvent.click(button('Back to Pellucrane').first())
   server.replies['GET notes-import/batches/batch/changes'] = { unchanged: ['A'], changed: [] }
   server.replies['PUT recordings/A/transcript'] = new Response(null, { status: 500 })
-  await userEvent.click(button('Lyrics, click to edit'))
+  await userEvent.click(page.getByLabelText('Lyrics, click to edit'))
   await userEvent.keyboard('Oh, ')
   await userEvent.click(button('Pellucrane menu'))
   await userEvent.click(item('Undo Import'))

@@ -33,7 +33,13 @@ export function RecordingPill() {
     >
       <span aria-hidden className="size-2 rounded-full bg-danger" />
       <span role="status">
-        {phase === 'saving' ? `Saving ${subject}` : `Recording ${subject} · ${elapsedClock(elapsedSeconds)}`}
+        {phase === 'saving' ? (
+          `Saving ${subject}`
+        ) : (
+          <>
+            Recording {subject} · <span role="timer">{elapsedClock(elapsedSeconds)}</span>
+          </>
+        )}
       </span>
     </button>
   )

@@ -11,7 +11,7 @@ function textOf(save: Exclude<VideoSaveState, { state: 'idle' }>) {
   if (save.state === 'failed') return save.error
   if (save.state === 'saved') return `Saved “${save.filename}” to Downloads.`
   const doing = save.kind === 'video' ? 'Making a video of' : 'Saving the audio of'
-  return `${doing} “${save.title}”… ${Math.round(save.progress * 100)}%`
+  return `${doing} “${save.title}”…`
 }
 
 function iconOf(save: VideoSaveState) {
@@ -60,7 +60,11 @@ function Line({ Icon, text, progress, onClose }: LineProps) {
   return (
     <div className="sharing-line">
       <Icon aria-hidden className="size-4 flex-none" />
-      <p>{text}</p>
+      <p>
+        {text}
+        {/* Nobody wants each step read out. */}
+        {progress !== undefined && <span aria-hidden> {Math.round(progress * 100)}%</span>}
+      </p>
       {progress !== undefined && <progress aria-label="Made" value={progress} />}
       {onClose && (
         <NotebookButton size="icon" tip={false} aria-label="Close" onClick={onClose}>

@@ -46,7 +46,10 @@ function Readout({ reading, string, idle }: ReadoutProps) {
             <span className="tuner-note">
               <NoteName {...string} />
             </span>
-            <span className="tuner-cents">{centsLabel(cents)}</span>
+            {/* They never rest, and the meter has them too. */}
+            <span aria-hidden className="tuner-cents">
+              {centsLabel(cents)}
+            </span>
             <span className="tuner-hint">{hint(reading)}</span>
           </>
         ) : (

@@ -11,7 +11,7 @@ const transcript = wireWords('', { segments: [FERRY, QUAY] })
 const openWords = () => openWindow({}, [wireRecording({ id: 'A', transcript }), wireRecording({ id: 'B' })])
 type Server = Awaited<ReturnType<typeof openWindow>>['server']
 const storedWords = (server: Server) => server.recordings.find(({ id }) => id === 'A')?.transcript?.segments
-const words = page.getByRole('button', { name: 'Lyrics, click to edit' })
+const words = page.getByLabelText('Lyrics, click to edit')
 const field = page.getByLabelText('Edit transcript')
 const row = (id: string) => document.querySelector<HTMLElement>(`[data-id="${id}"]`) as HTMLElement
 
