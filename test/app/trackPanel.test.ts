@@ -61,6 +61,11 @@ test('a framed part becomes a track of its own, which opens', async () => {
   await page.getByRole('slider', { name: 'Snippet start' }).press('Shift+ArrowRight')
   await page.getByRole('button', { name: 'Create track from clip' }).click()
   await page.getByRole('heading', { name: /^clip from "/ }).waitFor()
+  // What was pressed is gone.
+  await rows(page)
+    .and(page.locator(':focus'))
+    .getByText(/^clip from "/)
+    .waitFor()
   await expect.poll(() => rows(page).count()).toBe(1)
 })
 

@@ -8,6 +8,7 @@ import {
   SETUP_PREVIEW_EVENT,
   TUNER_EVENT,
 } from '../data/windowEvents.ts'
+import { watchFocus } from '../lib/lostFocus.ts'
 import { useLibrary } from '../state/library.tsx'
 import type { ViewMode } from '../state/libraryState.ts'
 import { chooseScreen } from './chooseScreen.ts'
@@ -32,6 +33,7 @@ export function AppShell() {
   if (isPreviewing && screen === 'notebook') setPreviewing(false)
 
   useEffect(watchServer, [])
+  useEffect(watchFocus, [])
   useEffect(
     () =>
       onServerContact(() => {

@@ -20,11 +20,21 @@ export const buttonClass = (look: keyof typeof LOOKS) =>
     LOOKS[look],
   )
 
+interface ButtonProps extends ComponentProps<'button'> {
+  look?: keyof typeof LOOKS
+  /** Its work isn't done yet. It can't be pressed again, but keeps the focus, which a disabled one would lose. */
+  busy?: boolean
+}
+
 /** A button of the dialogs and the screens of their own. */
-export function Button({
-  look = 'plain',
-  className,
-  ...button
-}: ComponentProps<'button'> & { look?: keyof typeof LOOKS }) {
-  return <button type="button" {...button} className={mergeClassNames(buttonClass(look), className)} />
+export function Button({ look = 'plain', busy = false, className, onClick, ...button }: ButtonProps) {
+  return (
+    <button
+      type="button"
+      {...button}
+      aria-disabled={busy || undefined}
+      className={mergeClassNames(buttonClass(look), className)}
+      onClick={busy ? undefined : onClick}
+    />
+  )
 }

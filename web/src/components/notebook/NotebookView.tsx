@@ -16,6 +16,7 @@ import { ListEnd } from './ListEnd.tsx'
 import type { RowActions } from './MemoRow.tsx'
 import { bucketCounts, monthsFor } from './memoFilters.ts'
 import { NotebookTopBar } from './NotebookTopBar.tsx'
+import { OpenedTrack } from './OpenedTrack.tsx'
 import { rowClickActions } from './panel.ts'
 import { RecordingList } from './RecordingList.tsx'
 import { SearchField } from './SearchField.tsx'
@@ -140,6 +141,7 @@ export default function NotebookView() {
           />
         )}
       </div>
+      <OpenedTrack open={open} />
       <VideoSaveStatus />
       <ConfirmationDialog />
       <SharingDialogs />

@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
+import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording } from '../../testing/recordings.ts'
 
@@ -64,6 +65,59 @@ test('a question that the menu of a row asked gives the focus back to the row', 
   await expect.element(question).toBeInTheDocument()
   await userEvent.keyboard('{Escape}')
   await focusIsOn(() => row('take:B'))
+})
+
+test('a track that opens under a button is named, also where the last one had the same title', async () => {
+  const named = (id: string, title: string) => wireRecording({ id, title, originalTitle: title })
+  await openWindow({}, [
+    named('A', 'Tin roof'),
+    named('B', 'River'),
+    named('C', 'River'),
+    named('D', 'Harbour'),
+  ])
+  const said: string[] = []
+  const listening = new MutationObserver((changes) => {
+    for (const { addedNodes, target } of changes) {
+      const isStatus = target instanceof Element && target.closest('.notebook > [role=status]')
+      if (isStatus) said.push(...[...addedNodes].map((node) => node.textContent ?? ''))
+    }
+  })
+  listening.observe(document.body, { childList: true, subtree: true, characterData: true })
+  onTestFinished(() => listening.disconnect())
+
+  await tabTo(() => row('A'))
+  await userEvent.keyboard('{ArrowDown}{ArrowUp}')
+  await tabTo(() => button('Keep this recording').query())
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => said).toEqual(['River'])
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => said).toEqual(['River', 'River'])
+  await userEvent.click(page.getByRole('heading', { name: 'River' }).getByRole('button'))
+  await userEvent.keyboard('Rivers{Enter}')
+  await tabTo(() => button('Hold for another listen').query())
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => said).toEqual(['River', 'River', 'Harbour'])
+})
+
+test('a focus that went with its button goes to the open row', async () => {
+  await openFour()
+  const focusGoesTo = async (id: string) => {
+    await focusIsOn(() => row(id))
+    expect(row(id)?.ariaPressed).toBe('true')
+  }
+  await tabTo(() => row('A'))
+  await userEvent.keyboard('{ArrowDown}')
+  await tabTo(() => button('Add New').query())
+  await userEvent.keyboard('{Enter}')
+  await focusIsOn(() => page.getByRole('main').getByRole('button').query())
+  await userEvent.keyboard('{Escape}')
+  await focusGoesTo('B')
+
+  sayOnWindow(SETTINGS_EVENT)
+  const back = page.getByRole('main').getByRole('button', { name: 'Back to Pellucrane' })
+  await tabTo(() => back.query())
+  await userEvent.keyboard('{Enter}')
+  await focusGoesTo('B')
 })
 
 test('the second press of a double click reaches nothing that took the place of the first', async () => {

@@ -39,7 +39,7 @@ export function LyricsExportPanel() {
       className="mt-1 grid justify-items-start gap-1"
     >
       <Button
-        disabled={isRunning}
+        busy={isRunning}
         // It comes up under the pointer where the notes to import were chosen.
         onClick={(event) => !isSecondPress(event) && void start()}
       >

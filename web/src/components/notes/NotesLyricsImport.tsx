@@ -27,7 +27,7 @@ export function NotesLyricsImport({ reviewRequest = 0 }: { reviewRequest?: numbe
   return (
     <div data-help="settings-sync/find-lyrics-in-notes" className="grid grid-cols-1 gap-2">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1">
-        <Button disabled={isBusy} onClick={() => void find()}>
+        <Button busy={isBusy} onClick={() => void find()}>
           Find lyrics in Notes
         </Button>
         <p className="min-w-60 flex-1 text-small text-soft">

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { recordingAudioUrl } from '../../data/api/library.ts'
+import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording } from '../../testing/recordings.ts'
@@ -89,6 +90,17 @@ test('while one track is recorded, others wait and the panel stays with it', asy
   await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
   await stop()
   await expect.element(page.getByRole('heading', { name: 'Harbour' })).toBeInTheDocument()
+})
+
+test('the way back to what is recorded leads to its Stop', async () => {
+  stubMicrophone()
+  await openWindow()
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByTitle('Go to the track being recorded'))
+  await expect.element(button('Stop recording')).toHaveFocus()
+  await stop()
 })
 
 test.each([

@@ -132,7 +132,7 @@ export function AppleNotesSection({ stored, status, form, change }: AppleNotesSe
         <Button data-help="settings-sync/grant-notes-access" onClick={() => void grant()}>
           Grant Notes access
         </Button>
-        <Button data-help="settings-sync/sync-now" disabled={isSyncing} onClick={() => void sync()}>
+        <Button data-help="settings-sync/sync-now" busy={isSyncing} onClick={() => void sync()}>
           <TurningIcon Icon={RefreshCw} isTurning={isSyncing} />
           {isSyncing ? 'Syncing…' : 'Sync now'}
         </Button>

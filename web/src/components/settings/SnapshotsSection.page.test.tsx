@@ -46,6 +46,7 @@ test('a snapshot is saved, and one is deleted once the user has said so', async 
   keep([NEWER, TUESDAY])
   saved()
   await expect.element(panel).toHaveTextContent('Snapshot saved.')
+  await expect.element(button('Save snapshot')).toHaveFocus()
   await expect.element(panel).toHaveTextContent('Saved by you · 1.5 MB')
   await expect.element(panel).toHaveTextContent('onceDaily · 1 KB · from a newer version of the app')
   await expect.element(button('Restore…').first()).toBeDisabled()
@@ -57,9 +58,15 @@ test('a snapshot is saved, and one is deleted once the user has said so', async 
   keep([TUESDAY])
   await userEvent.click(button('Delete'))
   await expect.element(page.getByText('from a newer version')).not.toBeInTheDocument()
+  await expect.element(button('Delete…')).toHaveFocus()
+  keep([])
+  await userEvent.keyboard('{Enter}')
+  await userEvent.click(button('Delete'))
+  await expect.element(button('Save snapshot')).toHaveFocus()
   expect(server.edits).toEqual([
     ['snapshots', null],
     ['snapshots/newer', null],
+    ['snapshots/tuesday', null],
   ])
 })
 

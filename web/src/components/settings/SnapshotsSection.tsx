@@ -1,5 +1,5 @@
 import { Camera } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { SnapshotList, SnapshotSummary } from '#shared/snapshots.ts'
 import { chooseFolder, saveSettings } from '../../data/api/settings.ts'
@@ -32,10 +32,25 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
   const [message, setMessage] = useState<string | null>(null)
   const [error, setError] = useState<string | null>(null)
   const isBusy = underWay !== null
+  const saveButton = useRef<HTMLButtonElement>(null)
+  const rows = useRef<HTMLUListElement>(null)
+  /** The place in the list of the one that is being deleted. */
+  const deleted = useRef<number | null>(null)
 
   const load = () => fetchSnapshots().then(setList, (reason) => setError(errorMessage(reason)))
   // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => void load(), [])
+
+  // The focus was on its row.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once the list is without it
+  useEffect(() => {
+    const place = deleted.current
+    deleted.current = null
+    if (place === null || document.activeElement !== document.body) return
+    const next = rows.current?.children[place] ?? rows.current?.lastElementChild
+    const button = next?.querySelector<HTMLElement>('button:last-child') ?? saveButton.current
+    button?.focus()
+  }, [list])
 
   const run = async (name: string, action: () => Promise<unknown>) => {
     setUnderWay(name)
@@ -68,7 +83,10 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
     })
   const answerYes = ({ kind, snapshot: { id } }: Question) => {
     setQuestion(null)
-    if (kind === 'delete') return run('delete', () => deleteSnapshotById(id).then(load))
+    if (kind === 'delete') {
+      deleted.current = list?.snapshots.findIndex((snapshot) => snapshot.id === id) ?? null
+      return run('delete', () => deleteSnapshotById(id).then(load))
+    }
     return run(id, async () => {
       await restoreSnapshotById(id)
       sayOnWindow(RESTORED_EVENT)
@@ -89,17 +107,17 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
         </p>
       )}
       <div data-help="settings-backups/choose-folder" className="flex flex-wrap items-center gap-2">
-        <Button disabled={isBusy} onClick={save}>
+        <Button ref={saveButton} busy={isBusy} onClick={save}>
           {underWay === 'save' && <Spinner />}
           {underWay === 'save' ? 'Saving…' : 'Save snapshot'}
         </Button>
         {folderPickerAvailable && (
-          <Button disabled={isBusy} onClick={() => choose(list?.folder ?? '')}>
+          <Button busy={isBusy} onClick={() => choose(list?.folder ?? '')}>
             Choose folder…
           </Button>
         )}
         {list && list.folder !== list.defaultFolder && (
-          <Button disabled={isBusy} onClick={() => run('folder', () => keepIn(null))}>
+          <Button busy={isBusy} onClick={() => run('folder', () => keepIn(null))}>
             Use default folder
           </Button>
         )}
@@ -122,6 +140,7 @@ export function SnapshotsSection({ folderPickerAvailable }: { folderPickerAvaila
       )}
       {list !== null && list.snapshots.length > 0 && (
         <ul
+          ref={rows}
           aria-label="Snapshots"
           data-help="settings-backups/restore-and-delete"
           className="border-t border-line"
@@ -170,14 +189,15 @@ function SnapshotRow({ snapshot, isBusy, isRestoring, onAsk }: SnapshotRowProps)
         </p>
       </div>
       <Button
-        disabled={isBusy || !restorable}
+        busy={isBusy}
+        disabled={!restorable}
         title={restorable ? undefined : 'Update the app to restore this snapshot'}
         onClick={() => onAsk('restore')}
       >
         {isRestoring && <Spinner />}
         Restore…
       </Button>
-      <Button disabled={isBusy} onClick={() => onAsk('delete')}>
+      <Button busy={isBusy} onClick={() => onAsk('delete')}>
         Delete…
       </Button>
     </li>
