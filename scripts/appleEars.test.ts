@@ -139,19 +139,21 @@ test('set-up on a Mac gives the app what passed, and the portable program again 
   cpSync(join(ROOT, 'scripts', 'setup'), join(mac.folder, 'scripts', 'setup'), { recursive: true })
   symlinkSync(join(ROOT, 'dist'), join(mac.folder, 'dist'))
   for (const name of BOTH) writeFileSync(join(mac.folder, 'tools', name, 'main.ts'), '')
+  const node = join(mac.folder, 'node')
+  symlinkSync(process.execPath, node)
   const script = `
     Object.defineProperty(process, 'platform', { value: 'darwin' })
     const { provideAppleEars } = await import('./scripts/setup/appleEars.js')
     const { writeLaunchers } = await import('./scripts/setup/tools.js')
     writeLaunchers(await provideAppleEars())`
+  const tool = join(mac.folder, 'resources', 'bin', 'speechtranscribe')
   const setUp = async () => {
-    const env = { ...process.env, HOME: mac.folder }
+    const env = { ...process.env, HOME: mac.folder, PATH: `${mac.folder}:${process.env.PATH}` }
     const args = ['--input-type=module', '--eval', script]
     expect(await runChild(process.execPath, args, { cwd: mac.folder, env })).toMatchObject({
       code: 0,
       stderr: '',
     })
-    const tool = join(mac.folder, 'resources', 'bin', 'speechtranscribe')
     const { code, stdout, stderr } = await runChild(tool, [join(mac.folder, 'tools', 'song')])
     return { code, said: stdout.toString('utf8') + stderr }
   }
@@ -161,4 +163,6 @@ test('set-up on a Mac gives the app what passed, and the portable program again 
   expect(await setUp()).toEqual(apple)
   mac.write('speechtranscribe', 'exit 1')
   expect(await setUp()).toEqual({ code: 2, said: expect.stringContaining('on-device speech recognition') })
+  // An update of Node removes the file to which this leads.
+  expect(readFileSync(tool, 'utf8')).toContain(`exec '${node}' `)
 })

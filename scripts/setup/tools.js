@@ -12,7 +12,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { availableParallelism } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { CACHE, inRoot, isMac } from './places.js'
 import { findCommand, run } from './run.js'
 
@@ -87,6 +87,12 @@ async function compileWhisper(source, target) {
 
 const quoted = (text) => `'${text.replaceAll("'", `'\\''`)}'`
 
+/** Homebrew removes the file of the old `node` with each update, and the watcher of the login may run before the next set-up. */
+function lastingNode() {
+  const node = findCommand('node')
+  return node && realpathSync(node) === realpathSync(process.execPath) ? resolve(node) : process.execPath
+}
+
 /**
  * Our own tools are started like any other program, so each gets a command that runs its compiled code, unless this Mac
  * has a program of that name which does better.
@@ -94,6 +100,7 @@ const quoted = (text) => `'${text.replaceAll("'", `'\\''`)}'`
 export function writeLaunchers(macPrograms) {
   const folder = inRoot('tools')
   if (!existsSync(folder)) return
+  const node = quoted(lastingNode())
   for (const name of readdirSync(folder)) {
     if (!existsSync(join(folder, name, 'main.ts'))) continue
     if (macPrograms[name]) {
@@ -101,7 +108,7 @@ export function writeLaunchers(macPrograms) {
       continue
     }
     const main = inRoot('dist', 'tools', name, 'main.js')
-    const text = `#!/bin/sh\nexec ${quoted(process.execPath)} ${quoted(main)} "$@"\n`
+    const text = `#!/bin/sh\nexec ${node} ${quoted(main)} "$@"\n`
     const tool = join(BIN, name)
     if (existsSync(tool) && readFileSync(tool, 'utf8') === text) continue
     putInPlace(name, (path) => {
