@@ -54,8 +54,10 @@ func end(_ code: Int32, _ reason: String) -> Never {
 // 2 tells the app that this Mac can't recognise speech, which is no fault.
 guard CommandLine.arguments.count == 2 else { end(1, "usage: speechtranscribe <audio file>") }
 guard SpeechTranscriber.isAvailable else { end(2, "this Mac has no on-device speech recogniser") }
-guard let locale = await SpeechTranscriber.supportedLocale(equivalentTo: Locale.current) else {
-  end(2, "no on-device speech recogniser for \(Locale.current.identifier)")
+// The current locale speaks a language of the program's own bundle, and this one has none.
+let language = Locale.preferredLanguages.first ?? Locale.current.identifier
+guard let locale = await SpeechTranscriber.supportedLocale(equivalentTo: Locale(identifier: language)) else {
+  end(2, "no on-device speech recogniser for \(language)")
 }
 let transcriber = SpeechTranscriber(
   locale: locale, transcriptionOptions: [], reportingOptions: [],
