@@ -1,7 +1,7 @@
 /**
  * What Notes calls the folder of deleted notes, in the languages of macOS: scripts get the name that the user sees, and nothing
  * else tells it from others. Where the word changed with the versions, or goes by what it stands beside, all its forms are
- * here. A plain "Deleted" is in no language: the user's own folder may be called that, and would leave the library.
+ * here, but for a plain "Deleted": a folder of the user's own may be called that, and its notes would leave the library.
  */
 const NAMES = {
   ar: ['المحذوفة مؤخرًا', 'المحذوفة مؤخراً', 'المحذوف مؤخرًا', 'المحذوف مؤخراً'],
