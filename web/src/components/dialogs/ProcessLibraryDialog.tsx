@@ -214,19 +214,18 @@ function RunButtons({ next }: { next: RefObject<HTMLButtonElement | null> }) {
   const isPaused = state === 'paused'
   const Icon = isPaused ? Play : Pause
   const isHeld = controlBusy || state === 'cancelled'
-  // Really disabled, a button would lose the focus to a command that's carried out in no time.
   return (
     <>
-      <Button aria-disabled={isHeld} className="text-danger" onClick={() => !isHeld && cancel()}>
+      <Button busy={isHeld} className="text-danger" onClick={cancel}>
         <X aria-hidden className="size-4" />
         Cancel run
       </Button>
       <Button
-        aria-disabled={isHeld}
+        busy={isHeld}
         ref={next}
         look="main"
         // The second press of a double click on Process Files lands here.
-        onClick={(event) => !isHeld && !isSecondPress(event) && togglePause()}
+        onClick={(event) => !isSecondPress(event) && togglePause()}
       >
         <Icon aria-hidden className="size-4" />
         {isPaused ? 'Resume' : 'Pause'}

@@ -31,7 +31,7 @@ export function RecordingPill() {
       className="flex h-7 items-center gap-2 rounded-full border border-line px-3 text-small"
       onClick={go}
     >
-      <span aria-hidden className="size-2 rounded-full bg-danger" />
+      <span aria-hidden className="size-2 rounded-full bg-recording" />
       <span role="status">
         {phase === 'saving' ? (
           `Saving ${subject}`
