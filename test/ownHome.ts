@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { afterAll } from 'vitest'
 
 // The home folder is fixed when its constants are first used, so each test file gets one of its own before it loads anything.
@@ -25,6 +25,13 @@ for (const name of ['soundclassify', 'speechtranscribe']) {
   writeFileSync(launcher, `#!/bin/sh\nexec '${process.execPath}' '${main}' "$@"\n`, { mode: 0o755 })
   process.env[`${name.toUpperCase()}_PATH`] = launcher
 }
+// Where launchd knows a developer's own watcher, the app starts none.
+const commands = join(tools, 'commands')
+mkdirSync(commands)
+writeFileSync(join(commands, 'launchctl'), "#!/bin/sh\necho 'Could not find service' >&2\nexit 113\n", {
+  mode: 0o755,
+})
+process.env.PATH = [commands, process.env.PATH].join(delimiter)
 delete process.env.PELLUCRANE_APP
 // The test models are work for one core. More would only wait for each other, and on a busy machine for many seconds.
 process.env.OMP_THREAD_LIMIT = '1'
