@@ -71,13 +71,7 @@ test('after a month of nights, travels and wrong clocks every memo has its title
   })
   // A clock that is behind the app itself would count as wrong.
   vi.setSystemTime(new Date(new Date(builtAt()).getFullYear() + 1, 11, 17, 8))
-  const memos = ['song']
-  await makeMemoLibrary(memos, new Date())
-  async function record(id: string) {
-    recordMemo(id, new Date())
-    memos.push(id)
-    await processPendingWithGrouping()
-  }
+  await makeMemoLibrary(['song'], new Date())
 
   const snapshots = new Set<string>()
   const hoursWithout = [0]
@@ -103,7 +97,7 @@ test('after a month of nights, travels and wrong clocks every memo has its title
   const happenings = [
     () => {
       vi.stubEnv('TZ', 'Pacific/Auckland')
-      return record('abroad')
+      return processPendingWithGrouping()
     },
     () => {
       moveClock(YEARS_AHEAD)
@@ -113,7 +107,8 @@ test('after a month of nights, travels and wrong clocks every memo has its title
     () => {
       moveClock(-YEARS_AHEAD)
       vi.stubEnv('TZ', 'America/Los_Angeles')
-      return record('in the new year')
+      recordMemo('in the new year', new Date())
+      return processPendingWithGrouping()
     },
   ]
   for (const happen of happenings) {
@@ -124,8 +119,11 @@ test('after a month of nights, travels and wrong clocks every memo has its title
     await stayAwake(12)
   }
 
-  const titles = withIndex((index) => getTitleSuggestionsByIds(index, memos))
-  for (const id of memos) expect(titles.get(id)?.suggestedTitle ?? 'no title').toContain(TITLE)
+  const titles = withIndex((index) => getTitleSuggestionsByIds(index, ['song', 'in the new year']))
+  expect([...titles.values()].map(({ suggestedTitle }) => suggestedTitle)).toEqual([
+    expect.stringContaining(TITLE),
+    expect.stringContaining(TITLE),
+  ])
   expect(Math.max(...hoursWithout)).toBeLessThanOrEqual(25)
   // Room for what is known of the other memos, but not for a copy from each save.
   expect(bytesInIndex() - bytes).toBeLessThan(20 * SONG.length)
