@@ -1,13 +1,14 @@
 import { execFileSync } from 'node:child_process'
 import { existsSync } from 'node:fs'
-import { delimiter } from 'node:path'
+import { delimiter, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import { inRoot } from './places.js'
 import { SetupProblem } from './run.js'
 
 /** Only a shell that was told so finds Homebrew on Apple silicon. What the user's own PATH finds comes first. */
 export function alsoFindHomebrew() {
-  process.env.PATH = [process.env.PATH, '/opt/homebrew/bin'].filter(Boolean).join(delimiter)
+  const homebrew = process.env.HOMEBREW_PREFIX || '/opt/homebrew'
+  process.env.PATH = [process.env.PATH, join(homebrew, 'bin')].filter(Boolean).join(delimiter)
 }
 
 /** A Node for Intel runs on Apple silicon, too, but what it installs and builds is then for Intel, and the app isn't. */

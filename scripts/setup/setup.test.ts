@@ -77,7 +77,7 @@ test('what a killed set-up left locked opens again', async () => {
 })
 
 test('a missing package manager is told in words, with the next step', async () => {
-  const { code, said } = await setUp({ PATH: '' })
+  const { code, said } = await setUp({ PATH: '', HOMEBREW_PREFIX: project })
   expect(code).toBe(1)
   expect(said).toMatch(/These are missing: .*ffmpeg.*\n.*nstall .* then run this command again\./)
   expect(said).not.toContain('    at ')
@@ -146,17 +146,21 @@ function useNewMac() {
   )
   makeCommand(bin, 'sysctl', '[ "$*" = "-n hw.optional.arm64" ] && echo 1')
   for (const name of ['sh', 'mkdir', 'ln']) symlinkSync(`/bin/${name}`, join(bin, name))
-  const home = join(project, 'home')
-  return { env: { PATH: bin, HOME: home }, commands: () => readFileSync(log, 'utf8').split('\n') }
+  const [home, homebrew] = [join(project, 'home'), join(project, 'homebrew')]
+  return {
+    env: { PATH: bin, HOME: home, HOMEBREW_PREFIX: homebrew },
+    commands: () => readFileSync(log, 'utf8').split('\n'),
+  }
 }
 
 test('a new Mac gets everything that the app needs, Electron a database part of its own', async () => {
   const { env, commands } = useNewMac()
   expect(await setUp(env, onMac())).toMatchObject({ code: 0 })
+  const path = `${env.PATH}:${env.HOMEBREW_PREFIX}/bin`
   expect(commands()).toEqual([
     'brew install ffmpeg espeak-ng whisper-cpp',
-    `npm rebuild better-sqlite3 --ignore-scripts=false, on ${env.PATH}:/opt/homebrew/bin`,
-    `npm rebuild better-sqlite3 --ignore-scripts=false --nodedir=, on ${env.PATH}:/opt/homebrew/bin`,
+    `npm rebuild better-sqlite3 --ignore-scripts=false, on ${path}`,
+    `npm rebuild better-sqlite3 --ignore-scripts=false --nodedir=, on ${path}`,
     '',
   ])
   expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
