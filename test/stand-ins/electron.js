@@ -11,17 +11,18 @@ import { join } from 'node:path'
 process.env.PELLUCRANE_PLATFORM = 'darwin'
 Object.defineProperty(process.versions, 'electron', { value: '42.0.0', enumerable: true })
 Object.defineProperty(process, 'type', { value: 'browser' })
-process.resourcesPath = join(process.cwd(), 'resources')
+const [, bundle] = /^(.*\/Contents\/Resources)\/app\//.exec(process.argv[1]) ?? []
+process.resourcesPath = bundle ?? join(process.cwd(), 'resources')
 
 const tell = (...words) => console.log('[electron]', ...words)
 const paths = { appData: process.env.STAND_IN_STATE, temp: tmpdir(), exe: process.execPath }
 
 class App extends EventEmitter {
-  isPackaged = false
+  isPackaged = bundle !== undefined
   commandLine = { getSwitchValue: () => '', hasSwitch: () => false, appendSwitch() {} }
   dock = { setIcon() {} }
   getVersion = () => '0.1.0'
-  getAppPath = () => process.cwd()
+  getAppPath = () => (bundle ? join(bundle, 'app') : process.cwd())
   getName = () => this.name
   getPath = (name) => paths[name] ?? join(paths.appData, name)
   setAboutPanelOptions() {}
