@@ -60,6 +60,24 @@ test('the list ends with how many are too old for it, but where all there are is
   await userEvent.click(page.getByRole('button', { name: /^Backlog/ }))
 })
 
+test('what ends the list comes after its last row, not after those that are drawn so far', async () => {
+  const count = 100
+  const { server } = await openWindow(
+    {},
+    Array.from({ length: count }, (_, at) => wireRecording({ id: `${at}` })),
+  )
+  server.notListed = 5
+  window.dispatchEvent(new Event('focus'))
+  let rowsAbove: number | undefined
+  await expect
+    .poll(() => {
+      if (document.body.textContent.includes('5 older memos')) rowsAbove ??= shownIds().length
+      document.querySelector('li:last-child [data-id]')?.scrollIntoView()
+      return rowsAbove
+    })
+    .toBe(count)
+})
+
 test('the days in the list are those of the time zone that the Mac is in now', async () => {
   const { send } = cdp() as { send: (command: string, given: object) => Promise<void> }
   const moveTo = (timezoneId: string) => send('Emulation.setTimezoneOverride', { timezoneId })

@@ -63,8 +63,7 @@ export function RecordingList({
             />
           ))}
         </ul>
-        {drawn < memos.length && <div ref={sentinel} className="h-px" />}
-        {children}
+        {drawn < memos.length ? <div ref={sentinel} className="h-px" /> : children}
       </div>
     </RowMenu>
   )
