@@ -19,6 +19,8 @@ const named = expect.stringContaining(TITLE)
 async function recordAndSee({ said }: { said: () => string }, id: string, titles: unknown[]) {
   await expect.poll(said).toContain('[electron] shows http')
   const [, origin] = /shows (http:\/\/[^/]+)/.exec(said()) ?? []
+  const page = await fetch(`${origin}/`)
+  expect(await page.text()).toContain('<script')
   recordMemo(id)
   const listed = async () => {
     const answer = await fetch(`${origin}/api/recordings`)
