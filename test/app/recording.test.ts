@@ -4,30 +4,8 @@ import type { Page } from 'playwright'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { readWavFormat, WAV_HEADER_BYTES, wavHeader, wavSeconds } from '../../src/audio/floatWav.ts'
 import { getProcessingRequest } from '../../src/database/processingRequests.ts'
+import { MICROPHONE } from './microphone.ts'
 import { openApp, rows } from './openApp.ts'
-
-/** In place of a microphone, an input that counts its samples. */
-const MICROPHONE = `
-  navigator.mediaDevices.enumerateDevices = async () => [{ kind: 'audioinput' }]
-  navigator.mediaDevices.getUserMedia = async () => {
-    const track = new MediaStreamTrackGenerator({ kind: 'audio' })
-    const writer = track.writable.getWriter()
-    const [sampleRate, numberOfChannels, numberOfFrames] = [48_000, 2, 4800]
-    const began = performance.now()
-    let played = 0
-    const playing = setInterval(async () => {
-      while (track.readyState === 'live' && played < (performance.now() - began) * 96) {
-        const data = Float32Array.from({ length: numberOfFrames * numberOfChannels }, () => played++)
-        const timestamp = 1000 * performance.now()
-        writer.write(
-          new AudioData({ format: 'f32', sampleRate, numberOfFrames, numberOfChannels, timestamp, data }),
-        ).catch(() => clearInterval(playing))
-      }
-    }, 20)
-    globalThis.unplug = () => writer.close()
-    return new MediaStream([track])
-  }
-`
 
 const record = (page: Page) => page.getByRole('button', { name: /^Record/ })
 const stop = (page: Page) => page.getByRole('button', { name: 'Stop recording' })
