@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs'
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { app } from 'electron'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -28,17 +28,28 @@ vi.mock('./electronCrashReports.ts', () => {
 })
 
 test.each(['by the launch', 'by the app'])(
-  'what the browser keeps never lies among the library, named %s',
+  'what the browser keeps never lies among the library, and what an earlier version left there comes along; named %s',
   (by) => {
     const parent = makeTempFolder('pellucrane-test-host-')
     onTestFinished(() => removeFolder(parent))
     const folder = join(parent, 'PelluCrane')
+    const leave = (words: string) => {
+      mkdirSync(join(folder, 'Local Storage'), { recursive: true })
+      writeFileSync(join(folder, 'Local Storage', 'typed'), words)
+    }
     vi.stubEnv('NAMED_FOLDER', by === 'by the launch' ? folder : '')
-    const host = electronHost()
-    if (by === 'by the app') host.setDataFolder(folder)
-    expect(host.dataFolder()).toBe(folder)
+    const start = () => {
+      const host = electronHost()
+      if (by === 'by the app') host.setDataFolder(folder)
+      expect(host.dataFolder()).toBe(folder)
+      return readFileSync(join(app.getPath('sessionData'), 'Local Storage', 'typed'), 'utf8')
+    }
+    leave('the second verse')
+    expect(start()).toBe('the second verse')
     expect(app.getPath('sessionData')).toBe(join(folder, 'chromium'))
-    expect(existsSync(join(folder, 'chromium'))).toBe(true)
+    // The earlier version was started once more.
+    leave('')
+    expect(start()).toBe('the second verse')
   },
 )
 

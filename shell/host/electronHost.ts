@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { existsSync, mkdirSync, renameSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { app, clipboard, dialog, ShareMenu, shell, systemPreferences } from 'electron'
 import { forkHelper } from './electronHelper.ts'
@@ -10,11 +10,17 @@ import type { ShellHost, ShellWindow } from './shellHost.ts'
 const nativeWindow = (window: ShellWindow | null) =>
   window instanceof ElectronWindow ? window.native : undefined
 
+/** What the page remembers, typed words that still wait to be saved among it. */
+const PAGE_STORAGE = 'Local Storage'
+
 /** A Mac's disk takes the browser's `Cache` for the library's `cache`, so what the browser keeps has a folder of its own. */
 function setDataFolder(path: string) {
   const browserData = join(path, 'chromium')
   // Electron takes no folder that isn't there yet.
   mkdirSync(browserData, { recursive: true })
+  // Earlier versions had it beside the library.
+  const [earlier, now] = [join(path, PAGE_STORAGE), join(browserData, PAGE_STORAGE)]
+  if (existsSync(earlier) && !existsSync(now)) renameSync(earlier, now)
   app.setPath('userData', path)
   app.setPath('sessionData', browserData)
 }
