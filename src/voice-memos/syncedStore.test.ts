@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterAll, beforeAll, describe, expect, onTestFinished, test } from 'vitest'
@@ -144,8 +144,8 @@ test.each([
 
 test('one that the app may not even look for is tried all the same, or macOS would not list the app', async () => {
   const folder = join(testFolder(), 'Recordings')
-  // What lies behind a file can't be looked for by anyone, root included.
-  writeFileSync(folder, '')
+  // What lies behind a link to itself can't be looked for by anyone, root included.
+  symlinkSync(folder, folder)
   expect(touchSyncedStore(folder)).toEqual({ attempted: true, readable: false })
   await expect(new SyncedStoreSource(folder).listRecordings()).rejects.toThrow(/^Full Disk Access is needed/)
 })

@@ -1,3 +1,5 @@
+import { mkdirSync, symlinkSync } from 'node:fs'
+import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startTestServer } from '../../../test/apiServer.ts'
 import { makeMemoLibrary } from '../../../test/memoLibrary.ts'
@@ -8,6 +10,7 @@ import { readProfileStamp } from '../../profile/stamp.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import { readTelemetryState } from '../../telemetry/counters.ts'
 import { readFunnelState } from '../../telemetry/funnelState.ts'
+import { SYNCED_STORE_RECORDINGS_DIR } from '../../voice-memos/syncedStore.ts'
 import { analyzeRunSnapshot } from '../analyzeRunRegistry.ts'
 
 const ok = { ok: true }
@@ -51,6 +54,15 @@ test.each([
   expect(await send('POST', path, sent)).toEqual({ status, body })
   const logged = log.mock.calls.filter(([event]) => 'event' in sent && event === sent.event)
   expect(logged).toEqual(fields ? [[expect.any(String), fields]] : [])
+})
+
+test('whoever goes on while macOS hides Voice Memos has not given access', async () => {
+  mkdirSync(dirname(SYNCED_STORE_RECORDINGS_DIR), { recursive: true })
+  symlinkSync(SYNCED_STORE_RECORDINGS_DIR, SYNCED_STORE_RECORDINGS_DIR)
+  const { send } = await startTestServer({ recordings: [] })
+  await send('POST', FIRST_USE, { event: 'first_use.step', step: 'notes', index: 4 })
+  const { steps } = readFunnelState()
+  expect(['fda.granted', 'fda.skipped'].filter((step) => step in steps)).toEqual(['fda.skipped'])
 })
 
 test('a profile stays in setup until its last step, however complete it looks', async () => {

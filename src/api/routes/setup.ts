@@ -12,7 +12,7 @@ import {
   noteSetupComplete,
   noteSetupScreenShown,
 } from '../../telemetry/setupFunnel.ts'
-import { syncedStoreExists } from '../../voice-memos/syncedStore.ts'
+import { touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { readFieldsIfAny } from '../bodies.ts'
 import { acceptFirstUseEvent } from '../firstUseLog.ts'
 import { startLibrarySliceAfterSetup } from '../librarySlice.ts'
@@ -39,7 +39,7 @@ async function logFirstUse({ server, request, response }: ApiCall) {
     holdInSetup(server)
     if (isSetupScreen(fields.step)) noteSetupScreenShown(fields.step)
     // The screen before it asked for access to Voice Memos.
-    if (fields.step === 'notes') markFunnelStep(syncedStoreExists() ? 'fda.granted' : 'fda.skipped')
+    if (fields.step === 'notes') markFunnelStep(touchSyncedStore().readable ? 'fda.granted' : 'fda.skipped')
   }
   sendJson(response, 200, { ok: true })
 }
