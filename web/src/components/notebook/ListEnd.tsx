@@ -53,7 +53,7 @@ export function ListEnd({ isEmpty, filter, counts, elsewhere, notListed, edition
         isShown && 'py-6',
       )}
     >
-      {/* Always there, or nobody would be told of a list that has become empty. */}
+      {/* Always there, also under a long list, or nobody would be told once that is empty. */}
       <p role="status" className="empty:absolute">
         {isEmpty &&
           (filter.search.trim()

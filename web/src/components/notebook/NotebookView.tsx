@@ -106,15 +106,17 @@ export default function NotebookView() {
             onRowClick={onRowClick}
             onRowSwipe={onRowSwipe}
           >
-            <ListEnd
-              isEmpty={shown.length === 0}
-              filter={{ ...choice, year }}
-              counts={counts}
-              elsewhere={elsewhere}
-              notListed={state.notListedCount}
-              edition={edition}
-              onFilter={choose}
-            />
+            {(isEndDrawn) => (
+              <ListEnd
+                isEmpty={shown.length === 0}
+                filter={{ ...choice, year }}
+                counts={counts}
+                elsewhere={isEndDrawn ? elsewhere : null}
+                notListed={isEndDrawn ? state.notListedCount : 0}
+                edition={edition}
+                onFilter={choose}
+              />
+            )}
           </RecordingList>
         </section>
         {!quiet && (

@@ -17,8 +17,8 @@ interface RecordingListProps extends RowActions {
   filterKey: string
   openId: string | null
   selectedIds: readonly string[]
-  /** Stands under the last row. */
-  children: ReactNode
+  /** Stands under the rows, told whether the last one is drawn. */
+  children: (isEndDrawn: boolean) => ReactNode
 }
 
 export function RecordingList({
@@ -63,7 +63,8 @@ export function RecordingList({
             />
           ))}
         </ul>
-        {drawn < memos.length ? <div ref={sentinel} className="h-px" /> : children}
+        {drawn < memos.length && <div ref={sentinel} className="h-px" />}
+        {children(drawn >= memos.length)}
       </div>
     </RowMenu>
   )
