@@ -155,6 +155,12 @@ Could you send me the stems before Thursday? We are meeting the label on Friday 
 All the best
 Ida`,
 
+  'a letter that came with its lines broken': `Hi Ida
+I listened to your recordings again yesterday evening,
+and the second version is certainly my favourite of them.
+Could you perhaps record another one without the drummer?
+Afterwards we should discuss everything with the producer.`,
+
   'a journal page': `Couldn't sleep again. I keep thinking about what she said at the station and whether I should have answered differently, or at all.
 
 Walked to the river at six. There was mist on it and a man fishing, and neither of us said anything, which was exactly what I needed.`,

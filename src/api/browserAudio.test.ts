@@ -116,6 +116,13 @@ test('a converter that fails says so, leaves nothing behind, and is tried again'
   expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([])
 })
 
+test('half a copy is none, also when the converter tells of success', async () => {
+  const { record, replace } = useMac()
+  replace('afconvert', 'head -c 1000 "$5" > "$6"')
+  await expect(ensureBrowserAudio(record('a.m4a', '-c:a', 'alac'))).rejects.toThrow('afconvert failed')
+  expect(readdirSync(WORKBENCH_CACHE_DIR)).toEqual([])
+})
+
 test('a machine that is no Mac makes the copy with ffmpeg', async () => {
   const { record, conversions } = useMac()
   const path = record('a.m4a', '-c:a', 'alac')

@@ -14,7 +14,8 @@ test('only the Pro product loads the Pro code', async () => {
 
   vi.resetModules()
   const pro = await startAs('pro')
-  expect([await pro.loadProFeaturesIfPro(), pro.proFeatures()]).toEqual([true, expect.any(Object)])
+  const features = { handleApiRoute: expect.any(Function), routeProcessedRecording: expect.any(Function) }
+  expect([await pro.loadProFeaturesIfPro(), pro.proFeatures()]).toEqual([true, features])
 })
 
 test('what was registered first stays', async () => {

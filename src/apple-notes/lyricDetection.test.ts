@@ -21,6 +21,7 @@ test.each([
   ['milk\neggs\nbread\nbutter', 'not', 0],
   [VERSE, 'lyrics', 0.8],
   [`${VERSE}\nhttps://example.com`, 'not', 0.5],
+  [`${VERSE}\n+44 117 496 0123`, 'not', 0.5],
   [`${VERSE}\n\nChorus\nhttps://example.com`, 'lyrics', 0.7],
   ['Chorus\nrun to the water\nrun to the water', 'maybe', 0.49],
 ])('%j is %s with a score of %d', (text, verdict, score) => {

@@ -64,20 +64,23 @@ test('what the user has deleted is known as such, whatever language the Mac spea
   expect(deleted).toEqual(bins)
 })
 
-test.each(['Lyrics', ' lyrics', 'iCloud / LYRICS'])(
-  'the folder %j is found in any account',
-  async (filter) => {
-    const folders = [
-      { name: 'lyrics ', notes: [writtenNote('n1', 'One')] },
-      { name: 'Shopping', notes: [writtenNote('n2', 'Two')], folders: [{ name: 'LYRICS' }] },
-      { name: 'PelluCrane', notes: [writtenNote('n3', 'Three')] },
-    ]
-    useNotes([{ name: 'iCloud', folders }])
-    const { notes, reached } = await listNotes(filter)
-    expect(notes.map(({ id }) => id)).toEqual(['n1'])
-    expect(reached).toContain('iCloud / Shopping')
-  },
-)
+test.each([
+  ['Lyrics', 'n1'],
+  [' lyrics', 'n1'],
+  ['iCloud / LYRICS', 'n1'],
+  ['iCloud / Demos / Lyrics', 'n4'],
+])('the folder %j is found in any account', async (filter, noteId) => {
+  const folders = [
+    { name: 'lyrics ', notes: [writtenNote('n1', 'One')] },
+    { name: 'Shopping', notes: [writtenNote('n2', 'Two')], folders: [{ name: 'LYRICS' }] },
+    { name: 'PelluCrane', notes: [writtenNote('n3', 'Three')] },
+    { name: 'Demos / Lyrics', notes: [writtenNote('n4', 'Four')] },
+  ]
+  useNotes([{ name: 'iCloud', folders }])
+  const { notes, reached } = await listNotes(filter)
+  expect(notes.map(({ id }) => id)).toEqual([noteId])
+  expect(reached).toContain('iCloud / Shopping')
+})
 
 test.each(['PelluCrane', 'PelluCrane Pro'])(
   'the folder %j, to which a product writes, is none to read from, and Notes is not even asked',

@@ -39,5 +39,8 @@ test('of the machines only the last word stays, of the user every one', () => {
     ['10:00', 'tag.add', { tag: 'Rock' }],
     ['10:05', 'tag.remove', { tag: 'rock' }],
   ])
-  expect(buildCheckpoint(ops, 'phone:1', 10).map(({ seq }) => seq)).toEqual([2, 5, 6, 7, 8, 10])
+  // However they were read.
+  for (const read of [ops, ops.toReversed()]) {
+    expect(buildCheckpoint(read, 'phone:1', 10).map(({ seq }) => seq)).toEqual([2, 5, 6, 7, 8, 10])
+  }
 })

@@ -1,4 +1,12 @@
-import fs, { existsSync, mkdirSync, readdirSync, renameSync, statSync, writeFileSync } from 'node:fs'
+import fs, {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  renameSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs'
 import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
@@ -11,6 +19,7 @@ import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
+import { linkTree } from './linkTree.ts'
 import { restoreSnapshot } from './restore.ts'
 import { SnapshotNotFoundError } from './snapshotManifest.ts'
 import {
@@ -119,6 +128,14 @@ test('where files cannot be linked, they are copied', async () => {
   const { id } = await saveSnapshot()
   expect(manifestOf(id).takes).toMatchObject({ linked: 0, copied: 1 })
   expect(statSync(inSnapshot(id, 'takes/take-1.m4a'))).toMatchObject({ nlink: 1, size: 16 })
+})
+
+test('a file that can’t be copied is no saved one', async () => {
+  put('takes/take-1.m4a', 'copy/take-2.m4a')
+  // Nothing lies behind the name, and yet it’s taken.
+  symlinkSync('nowhere', join(WORKBENCH_HOME, 'copy/take-1.m4a'))
+  const copied = linkTree(join(WORKBENCH_HOME, 'takes'), join(WORKBENCH_HOME, 'copy'))
+  await expect(copied).rejects.toThrow('EEXIST')
 })
 
 test('snapshots saved in one instant are two, and other folders are none', async () => {

@@ -92,6 +92,14 @@ test.each<[string, Said, (mac: Mac) => unknown, Said, (mac: Mac) => unknown, unk
     [['demo'], ['Keepers'], ['Hold', 'Keepers']],
   ],
   [
+    'the spelling of a tag',
+    ['09:00', 'tag.add', { tag: 'demo' }],
+    ({ index, id }) => setRecordingLabels(index, [{ sourceId: id, tags: ['Demo'] }]),
+    ['11:00', 'tag.add', { tag: 'DEMO' }],
+    (mac) => mac.labels().tags,
+    [['demo'], ['Demo'], ['DEMO']],
+  ],
+  [
     'a note',
     ['09:00', 'note.set', { note: 'phone' }],
     ({ index, id }) => setRecordingLabels(index, [{ sourceId: id, note: 'mac' }]),

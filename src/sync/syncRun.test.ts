@@ -11,6 +11,7 @@ import { ContainerPaths } from '../container/paths.ts'
 import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
 import { countOutboxOps } from '../database/outbox.ts'
+import { openProcessingRequestIds } from '../database/processingRequests.ts'
 import {
   clearRecordingStates,
   getRecordingState,
@@ -226,6 +227,13 @@ test('the phone learns of all memos, and one that it deletes is hidden under its
     expect(getRecordingState(index, 'memo-7')).toBe('deleted')
     expect(getDeletedNamesBySourceIds(index, ['memo-7']).get('memo-7')?.nameKey).toBe('new recording')
   })
+})
+
+test('what the phone asks to have processed next is open after one pass', async () => {
+  await makeMemoLibrary(['memo'])
+  phone.ask('memo')
+  await sync()
+  expect(withIndex(openProcessingRequestIds)).toEqual(['memo'])
 })
 
 test('a memo that another Mac has told of keeps what was changed there since, also when this one joins late', async () => {

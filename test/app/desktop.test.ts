@@ -6,6 +6,7 @@ import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../src/filesystem/pa
 import { removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { writeLibraryHorizon } from '../../src/processing/libraryHorizon.ts'
 import { readIndexSchemaVersion } from '../../src/profile/startupVerdict.ts'
+import { askCommand } from '../../src/runtime/runChild.ts'
 import { HEARD, makeMemoLibrary, TITLE } from '../memoLibrary.ts'
 import { createOldIndex } from '../oldIndex.ts'
 import { recordMemo } from '../recordMemo.ts'
@@ -17,9 +18,12 @@ beforeEach(() => removeFolder(WORKBENCH_HOME))
 test('a new memo appears with its words and its name, is renamed, and all is there after a restart', async () => {
   await makeMemoLibrary(['first', 'second'], new Date('2026-03-20T20:00:00Z'))
   writeLibraryHorizon(new Date('2026-03-20T20:00:01Z'))
-  const { page, quit } = await startDesktopApp()
+  const { pid, page, quit } = await startDesktopApp()
   await expect.poll(() => rows(page).count()).toBe(2)
   recordMemo('third')
+  // The title model has a process of its own: should it break, the app goes on.
+  const findTitler = () => askCommand('pgrep', ['-P', `${pid}`, '-f', 'titleWorker'], { timeoutMs: 5000 })
+  await expect.poll(findTitler).toMatch(/\d/)
   const row = rows(page).filter({ hasText: TITLE })
   await row.click()
   await page.getByText(HEARD).first().waitFor()

@@ -24,6 +24,17 @@ const TICKS = [
   ['Privacy', 'Send problem reports', 'diagnosticsEnabled'],
 ] as const
 
+test('the window is light for whoever chose that, also after a reload', async () => {
+  const { page } = await openApp()
+  const ground = () => page.evaluate<string>('getComputedStyle(document.body).backgroundColor')
+  const dark = await ground()
+  await page.getByRole('button', { name: 'Switch to light mode' }).click()
+  await expect.poll(ground).not.toBe(dark)
+  await page.reload()
+  await page.getByRole('button', { name: 'Switch to dark mode' }).waitFor()
+  expect(await ground()).not.toBe(dark)
+})
+
 test('each setting saves itself, by mouse and by keys, and is there after a restart', async () => {
   const { page, settingsFile, killServer, startServer } = await openApp()
   const stored = (): StoredSettings => JSON.parse(readFileSync(settingsFile, 'utf8'))

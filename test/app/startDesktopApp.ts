@@ -13,11 +13,11 @@ export async function startDesktopApp({
   switches = [] as string[],
 } = {}) {
   finishSetup(home)
-  const { page, quit } = startDesktopProcess({ home, switches, env: { PELLUCRANE_APP: product } })
+  const { pid, page, quit } = startDesktopProcess({ home, switches, env: { PELLUCRANE_APP: product } })
   onTestFinished(async () => void (await quit()))
   const shown = await page
   await passSetup(shown)
   // A new memo takes its time: the app first waits whether more come.
   shown.setDefaultTimeout(60_000)
-  return { page: shown, quit }
+  return { pid, page: shown, quit }
 }

@@ -68,10 +68,15 @@ test('a share that is none is refused, and so is what cannot be read', async () 
 })
 
 test('a run outlasts the client that began it, and tells what became of its takes', async () => {
-  await makeMemoLibrary(['a', 'b', 'c', 'deleted'])
+  const lastIsOld = [{}, {}, {}, { recordedAt: new Date('2019-07-01T20:00:00Z') }]
+  await makeMemoLibrary(['a', 'b', 'c', 'deleted'], undefined, lastIsOld)
   const { ask, send } = await startTestServer()
   withIndex((index) => setRecordingState(index, 'deleted', 'deleted'))
-  expect((await send('GET', '/api/library/summary')).body).toMatchObject({ count: 4, earliestYear: 2026 })
+  expect((await send('GET', '/api/library/summary')).body).toMatchObject({
+    count: 4,
+    earliestYear: 2019,
+    latestYear: 2026,
+  })
   expect((await send('GET', '/api/library/slices')).body).toMatchObject({ pendingCount: 3, rate: null })
 
   const client = new AbortController()

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { openServerIndex, startTestServer } from '../../../test/apiServer.ts'
 import { useNotes, writtenNote } from '../../../test/notesApp.ts'
-import { upsertAppleNote } from '../../database/appleNotes.ts'
+import { setAppleNoteLyricOverride, upsertAppleNote } from '../../database/appleNotes.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { ApiRecording, RecordingListResponse } from '../../shared/apiRecording.ts'
 import type { ImportResult } from '../../shared/notesImport.ts'
@@ -77,6 +77,25 @@ test('every kind of work on an imported track keeps it from being taken back', a
   expect(undone).toEqual({ status: 200, body: { removed: [same], kept: changed } })
   expect(await titled()).toEqual(others)
   expect(await get('batches')).toMatchObject({ batches: [{ batchId, count: 9, live: 0 }] })
+})
+
+test('a track that was renamed and then deleted goes with its import', async () => {
+  const { send, post, get } = await startWithNotes(['Quay'])
+  const { body } = await post<ImportResult>('import', { noteIds: ['Quay'] })
+  const { batchId, imported } = body
+  await send('PUT', `/api/recordings/${imported[0]}/title`, { title: 'Harbour' })
+  await send('POST', `/api/recordings/${imported[0]}/delete`)
+  expect(await get(`batches/${batchId}/changes`)).toEqual({ unchanged: imported, changed: [] })
+  expect((await post(`batches/${batchId}/undo`)).body).toEqual({ removed: imported, kept: [] })
+})
+
+test('whoever asks for all notes finds those that are no lyrics after the others, and not chosen', async () => {
+  const { index, get } = await startWithNotes(['Milk', 'Quay'])
+  setAppleNoteLyricOverride(index, 'Milk', 'not')
+  const quay = { noteId: 'Quay', verdict: 'lyrics', ticked: true }
+  const milk = { noteId: 'Milk', verdict: 'not', ticked: false }
+  expect(await get('candidates')).toMatchObject({ candidates: [quay] })
+  expect(await get('candidates?all=1')).toMatchObject({ candidates: [quay, milk] })
 })
 
 test('fifty notes are one step of a batch, which one undo takes back', async () => {

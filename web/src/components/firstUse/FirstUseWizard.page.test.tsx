@@ -158,6 +158,17 @@ test('a choice that can’t be saved keeps the step and says why', async () => {
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
 })
 
+test('what a step couldn’t save is told until the second try', async () => {
+  const { server } = await openWizard()
+  await goToStep('Apple Notes')
+  const notNow = page.getByRole('button', { name: 'Not now' })
+  server.refuseNext('settings')
+  await notNow.click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('No')
+  await notNow.click()
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument()
+})
+
 test('a full disk is what a model says stopped it, also when a late answer still has it on its way', async () => {
   const { server } = await openWizard()
   const answerDownload = (event: object) => {

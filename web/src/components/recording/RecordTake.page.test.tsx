@@ -13,6 +13,15 @@ vi.mock('../../data/api/library.ts', { spy: true })
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
+/** What is recorded in these tests, as soon as it has its place. */
+const TAKE_2 = {
+  familyId: 'A',
+  familyTitle: 'Night drive',
+  takeNumber: 2,
+  familyPresent: true,
+  familyNamed: true,
+}
+
 beforeEach(() => () => vi.restoreAllMocks())
 
 /** The next test has a server of its own, which must know nothing of this take. */
@@ -166,11 +175,28 @@ test('the next take can begin as soon as the last one has its place, though that
   server.recordings = [...server.recordings, take]
   await expect.poll(() => server.edits.at(-1)).toEqual(['takes/take%3A1/finish', null])
   await expect.element(button('Saving the take')).toBeInTheDocument()
-  const takeOf = { familyId: 'A', familyTitle: 'Night drive', takeNumber: 2 }
-  const family = { takeOf: { ...takeOf, familyPresent: true, familyNamed: true } }
-  server.recordings = server.recordings.map((known) => (known === take ? { ...known, ...family } : known))
+  server.recordings = server.recordings.map((known) =>
+    known === take ? { ...known, takeOf: TAKE_2 } : known,
+  )
   await expect.element(page.getByRole('tab', { name: 'Take 2' })).toBeInTheDocument()
   await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+})
+
+test('a recording that ends by itself leaves whoever types in their field', async () => {
+  stubMicrophone()
+  const { server, says } = await openWindow()
+  await userEvent.click(button('Record a Take'))
+  await expect.poll(() => server.edits.length).toBeGreaterThan(1)
+  const search = page.getByRole('textbox', { name: 'Search' })
+  await userEvent.click(search)
+  server.recordings = [...server.recordings, wireRecording({ id: 'take:1', takeOf: TAKE_2 })]
+  server.replies['POST takes/take%3A1/finish'] = { saved: {} }
+  server.replies['POST takes/take%3A1/audio'] = { code: 'take_full' }
+  await says('The last recording ended early')
+  await expect.element(page.getByRole('tab', { name: 'Take 2' })).toBeInTheDocument()
+  // By then the new take would have the focus.
+  await new Promise(requestAnimationFrame)
+  expect(document.activeElement).toBe(search.element())
 })
 
 test('a family that is full records no more takes', async () => {

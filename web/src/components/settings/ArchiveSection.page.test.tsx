@@ -96,6 +96,9 @@ test('one take is heard at a time, until it is put back or the tab is left', asy
   await userEvent.click(button('Restore Harbour'))
   await isQuiet()
 
+  vi.spyOn(audio as HTMLAudioElement, 'play').mockRejectedValueOnce(new DOMException('', 'NotAllowedError'))
+  await userEvent.click(button('Play River'))
+  await expect.element(button('Play River')).toBeVisible()
   vi.mocked(recordingAudioUrl).mockReturnValue('data:audio/wav,broken')
   await userEvent.click(button('Play River'))
   await expect.element(button('Play River')).toBeVisible()
