@@ -1,5 +1,6 @@
 import type { MemoCategory } from '../shared/categories.ts'
 import { cutText } from '../shared/cutText.ts'
+import type { Take, TakeWords } from '../transcription/take.ts'
 import { shouldSkipTitleFromTranscript } from '../transcription/transcriptQuality.ts'
 import { ensureDescriptiveTitle, isPlaceholderTitle, openingWordsTitle } from './descriptive.ts'
 import { inferTitleFromTranscript, noteTitleModelActivity } from './localModel.ts'
@@ -8,7 +9,6 @@ import { LOCAL_REFRAIN_PROVIDER, REFRAIN_ALGORITHM_VERSION } from './refrain.ts'
 import { sureRefrainTitle } from './refrainTitle.ts'
 import { UNTITLED_SKETCH, WORK_TITLE_FALLBACK } from './reply.ts'
 import type { TitleStyleExample } from './styleExamples.ts'
-import type { Take, TakeWords } from './take.ts'
 import { titleModelReady } from './titleModelReady.ts'
 
 /** The longest text that the title model is given. */

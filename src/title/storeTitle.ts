@@ -13,9 +13,9 @@ import {
 import { withTransaction } from '../database/transaction.ts'
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
+import type { Take, TakeWords } from '../transcription/take.ts'
 import { cameWithName } from '../voice-memos/memoNames.ts'
 import type { ChosenTitle } from './chooseTitle.ts'
-import type { Take, TakeWords } from './take.ts'
 
 /** A try at naming a take. */
 export interface Titling {

@@ -9,19 +9,19 @@ import { isAbortError, RunCancelledError, type RunControl } from '../runtime/run
 import { whisperModel } from '../settings/env.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
+import { readAcousticHints } from '../transcription/acousticHints.ts'
+import { findWords } from '../transcription/findWords.ts'
+import { heardWindow } from '../transcription/hearWords.ts'
+import { storeFailedWords } from '../transcription/storedWords.ts'
+import type { RecordingWithSound, Take, TakeWords } from '../transcription/take.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/titleSync.ts'
-import { readAcousticHints } from './acousticHints.ts'
 import { chooseTitle } from './chooseTitle.ts'
-import { findWords } from './findWords.ts'
-import { heardWindow } from './hearWords.ts'
-import { storeFailedWords } from './storedWords.ts'
 import { keepTitle, storeFailedTitle, storeTitle, type Titling, titledWords } from './storeTitle.ts'
 import {
   MAX_TITLE_STYLE_EXAMPLES,
   type TitleStyleExample,
   titleStyleExamplesEnabled,
 } from './styleExamples.ts'
-import type { RecordingWithSound, Take, TakeWords } from './take.ts'
 
 const TITLE_MODEL_MISSING_MESSAGE = "The title model isn't downloaded yet."
 

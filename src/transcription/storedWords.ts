@@ -7,10 +7,10 @@ import { areWordsClearedElsewhere, getTranscript } from '../database/transcripts
 import { getTypedWords } from '../database/typedWords.ts'
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind, TranscriptRow } from '../shared/transcript.ts'
-import { collapseRepeatedLines, collapseRepeatedSegments } from '../transcription/repeatedLines.ts'
-import { judgeStoredWords } from '../transcription/transcriptQuality.ts'
 import type { AcousticHints } from './acousticHints.ts'
+import { collapseRepeatedLines, collapseRepeatedSegments } from './repeatedLines.ts'
 import type { TakeWords } from './take.ts'
+import { judgeStoredWords } from './transcriptQuality.ts'
 
 /** Words of the user's serve whatever part of the take they cover, and those of a whole take for any part of it. */
 export const canReuseTranscript = (row: TranscriptRow | null, fullTranscript: boolean) =>

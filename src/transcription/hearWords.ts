@@ -3,7 +3,8 @@ import type { MachineTranscript } from '../database/machineTranscripts.ts'
 import { textOf } from '../database/transcripts.ts'
 import { logger } from '../diagnostics/logger.ts'
 import type { Edition } from '../shared/edition.ts'
-import { collapseRepeatedLines, collapseRepeatedSegments } from '../transcription/repeatedLines.ts'
+import { embeddedTranscriptSegments, readEmbeddedTranscriptFile } from '../voice-memos/embeddedTranscript.ts'
+import { collapseRepeatedLines, collapseRepeatedSegments } from './repeatedLines.ts'
 import {
   cleanupSampleBundle,
   DEFAULT_TITLE_SAMPLE_SECONDS,
@@ -11,12 +12,11 @@ import {
   extractSampleBundle,
   sampleStartSeconds,
   TITLE_SAMPLE_STRATEGY,
-} from '../transcription/sample.ts'
-import { resolveTranscriptSegments } from '../transcription/timedLines.ts'
-import { transcribeAudioSample, transcribeModeForStyle } from '../transcription/transcribe.ts'
-import { assessTranscriptQuality, shouldSkipTitleFromTranscript } from '../transcription/transcriptQuality.ts'
-import { embeddedTranscriptSegments, readEmbeddedTranscriptFile } from '../voice-memos/embeddedTranscript.ts'
+} from './sample.ts'
 import type { Take, TakeWords } from './take.ts'
+import { resolveTranscriptSegments } from './timedLines.ts'
+import { transcribeAudioSample, transcribeModeForStyle } from './transcribe.ts'
+import { assessTranscriptQuality, shouldSkipTitleFromTranscript } from './transcriptQuality.ts'
 
 export const EMBEDDED_TRANSCRIPT_BACKEND = 'apple-voice-memos'
 /** Fewer are mostly noise taken for speech. */
