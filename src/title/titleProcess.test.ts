@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
-import { mkdirSync } from 'node:fs'
+import { mkdirSync, rmSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { writeTitleModel } from '../../test/models/titleModel.ts'
@@ -50,14 +50,21 @@ test('the model answers from a process of its own; when that is killed, from ano
   expect(started).toHaveLength(2)
 })
 
-test('a process that cannot start has stopped', async () => {
+test.each([
+  ['starts in the new one', dirname(process.execPath), 'model-missing'],
+  ['has stopped where there is no other', '/nowhere', 'worker-failed'],
+])('with its Node gone after an update, the process %s', async (_what, PATH, reason) => {
+  rmSync(localTitleModelStatus().path, { force: true })
   const execPath = process.execPath
   process.execPath = '/nowhere/node'
+  vi.stubEnv('PATH', PATH)
   onTestFinished(() => {
     process.execPath = execPath
+    vi.unstubAllEnvs()
   })
-  const { title } = createUtilityTitleBackend({ fork: () => forkHelper(worker) })
-  await expect(title(request)).rejects.toMatchObject({ reason: 'worker-failed' })
+  const { title, unload } = createUtilityTitleBackend({ fork: () => forkHelper(worker) })
+  onTestFinished(unload)
+  await expect(title(request)).rejects.toMatchObject({ reason })
 })
 
 test('it runs for the app alone, and no longer than that', async () => {
