@@ -1,7 +1,7 @@
 import { writeSync } from 'node:fs'
 import { Worker } from 'node:worker_threads'
 import { between, seededRandom } from '../scripts/sample-library/random.ts'
-import { writeTitleToSyncedStore } from '../src/voice-memos/writeBack.ts'
+import { writeTitleToSyncedStore } from '../src/voice-memos/renaming/writeBack.ts'
 
 /** From a thread of its own, so that the end may also come while SQLite writes. */
 const KILLER = `import('node:worker_threads').then(({ workerData }) => {

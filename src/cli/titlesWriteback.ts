@@ -9,10 +9,14 @@ import { listEverything } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import { memoTitles } from '../voice-memos/memoNames.ts'
-import { readSyncedStoreTitle } from '../voice-memos/storeTitles.ts'
+import { readSyncedStoreTitle } from '../voice-memos/renaming/storeTitles.ts'
+import {
+  renameMemoViaUi,
+  renameMemoViaUiForceResync,
+  UiRenameError,
+} from '../voice-memos/renaming/uiRename.ts'
+import { writeTitleToSyncedStore } from '../voice-memos/renaming/writeBack.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
-import { renameMemoViaUi, renameMemoViaUiForceResync, UiRenameError } from '../voice-memos/uiRename.ts'
-import { writeTitleToSyncedStore } from '../voice-memos/writeBack.ts'
 import { NO_SOURCE } from './memos.ts'
 
 const USAGE = `Usage: titles:writeback-test --id <source-id> | --latest-renamed [--check] [--dry-run] [--force] [--db]

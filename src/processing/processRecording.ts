@@ -10,7 +10,7 @@ import { errorMessage } from '../shared/errorMessage.ts'
 import type { ProcessPhase, ProcessProgress } from '../shared/processing.ts'
 import { isTakeId } from '../shared/sourceIds.ts'
 import { runTitleSuggestions } from '../title/titleRun.ts'
-import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
+import type { TitlePushOutcome } from '../voice-memos/renaming/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import {
   type AnalysisSummary,

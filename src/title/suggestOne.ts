@@ -14,7 +14,7 @@ import { findWords } from '../transcription/findWords.ts'
 import { heardWindow } from '../transcription/hearWords.ts'
 import { storeFailedWords } from '../transcription/storedWords.ts'
 import type { RecordingWithSound, Take, TakeWords } from '../transcription/take.ts'
-import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/titleSync.ts'
+import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from '../voice-memos/renaming/titleSync.ts'
 import { chooseTitle } from './chooseTitle.ts'
 import { keepTitle, storeFailedTitle, storeTitle, type Titling, titledWords } from './storeTitle.ts'
 import {

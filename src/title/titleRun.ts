@@ -6,7 +6,7 @@ import { isRunCancelledError } from '../runtime/runControl.ts'
 import { loadLocalEnv } from '../settings/env.ts'
 import { isPreserveIncomingTitlesEnabled } from '../settings/switches.ts'
 import type { RecordingWithSound } from '../transcription/take.ts'
-import type { TitlePushOutcome } from '../voice-memos/titleSync.ts'
+import type { TitlePushOutcome } from '../voice-memos/renaming/titleSync.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { suggestOne, type TitleItemOptions } from './suggestOne.ts'
 

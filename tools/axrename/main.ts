@@ -1,4 +1,4 @@
-import { isMacSessionLocked } from '../../src/voice-memos/screenLock.ts'
+import { isMacSessionLocked } from '../../src/voice-memos/renaming/screenLock.ts'
 
 const USE = `Use: axrename --find <title> --new-title <title> [--date <date>] [--duration <seconds>] [--hidden-first] [--skip-launch]
      axrename --prepare-offscreen | --restore-window | --session-check`

@@ -1,11 +1,11 @@
 import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { contentOf, makeMemoStore, storePath } from '../../test/memoStore.ts'
-import { useStandIns } from '../../test/standIns.ts'
-import { pretendPlatform } from '../runtime/hostPlatform.ts'
-import { readSettings, writeSettings } from '../settings/settings.ts'
-import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
+import { contentOf, makeMemoStore, storePath } from '../../../test/memoStore.ts'
+import { useStandIns } from '../../../test/standIns.ts'
+import { pretendPlatform } from '../../runtime/hostPlatform.ts'
+import { readSettings, writeSettings } from '../../settings/settings.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../../shared/sourceIds.ts'
 import {
   enqueueTitleSync,
   getTitleSyncStatusMap,

@@ -2,10 +2,10 @@ import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, test } from 'vitest'
-import { bundleScript } from '../../test/bundleScript.ts'
-import { contentOf, makeMemoStore, storePath } from '../../test/memoStore.ts'
-import { WORKBENCH_BACKUPS_DIR } from '../filesystem/paths.ts'
-import { withTempFolder } from '../filesystem/tempFolder.ts'
+import { bundleScript } from '../../../test/bundleScript.ts'
+import { contentOf, makeMemoStore, storePath } from '../../../test/memoStore.ts'
+import { WORKBENCH_BACKUPS_DIR } from '../../filesystem/paths.ts'
+import { withTempFolder } from '../../filesystem/tempFolder.ts'
 
 /** More of them meet rarer moments. */
 const KILLS = Number(process.env.PELLUCRANE_KILLS ?? 8)
@@ -15,7 +15,7 @@ test(
   'whenever it is killed while naming recordings, each has its old name or its new one, and every backup is whole',
   () =>
     withTempFolder('pellucrane-killed-', async (folder) => {
-      const script = await bundleScript(new URL('../../test/nameUntilKilled.ts', import.meta.url), folder)
+      const script = await bundleScript(new URL('../../../test/nameUntilKilled.ts', import.meta.url), folder)
       await makeMemoStore(Array.from({ length: RECORDINGS }, (_, at) => `New Recording ${at}`))
       let expected = contentOf()
       const rename = (sourceId: string, title: string) => {

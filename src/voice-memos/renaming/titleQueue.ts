@@ -1,13 +1,13 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { logger } from '../diagnostics/logger.ts'
+import { logger } from '../../diagnostics/logger.ts'
 import {
   isPhoneTitleSyncBatchEnabled,
   isSyncTitlesToPhoneEnabled,
   markPhoneTitleSyncVerified,
-} from '../settings/switches.ts'
-import { errorMessage } from '../shared/errorMessage.ts'
-import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
-import { orderFindTitleCandidates } from './memoNames.ts'
+} from '../../settings/switches.ts'
+import { errorMessage } from '../../shared/errorMessage.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../../shared/sourceIds.ts'
+import { orderFindTitleCandidates } from '../memoNames.ts'
 import { isMacSessionLocked } from './screenLock.ts'
 import { readSyncedStoreFindCandidates, titlePersistedInSyncedStore } from './storeTitles.ts'
 import type { TitlePushOutcome, TitlePushRequest } from './titleSync.ts'

@@ -2,11 +2,11 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
-import { contentOf, makeMemoStore, storePath } from '../../test/memoStore.ts'
-import { useStandIns } from '../../test/standIns.ts'
-import { WORKBENCH_BACKUPS_DIR } from '../filesystem/paths.ts'
-import { removeFolder } from '../filesystem/tempFolder.ts'
-import { SYNCED_STORE_RECORDINGS_DIR } from './syncedStore.ts'
+import { contentOf, makeMemoStore, storePath } from '../../../test/memoStore.ts'
+import { useStandIns } from '../../../test/standIns.ts'
+import { WORKBENCH_BACKUPS_DIR } from '../../filesystem/paths.ts'
+import { removeFolder } from '../../filesystem/tempFolder.ts'
+import { SYNCED_STORE_RECORDINGS_DIR } from '../syncedStore.ts'
 import { writeTitleToSyncedStore } from './writeBack.ts'
 
 afterEach(() => removeFolder(WORKBENCH_BACKUPS_DIR))

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
-import { axrenameBin } from '../runtime/binaries.ts'
-import { runChild } from '../runtime/runChild.ts'
-import { isRecord } from '../shared/isRecord.ts'
+import { axrenameBin } from '../../runtime/binaries.ts'
+import { runChild } from '../../runtime/runChild.ts'
+import { isRecord } from '../../shared/isRecord.ts'
 import { readSyncedStoreRecordingMeta } from './storeTitles.ts'
 
 const SHOWN_CHARS = 200

@@ -1,16 +1,16 @@
-import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
-import type { WithIndex } from '../database/withIndex.ts'
-import { logger } from '../diagnostics/logger.ts'
-import { isSyncTitlesToPhoneEnabled } from '../settings/switches.ts'
+import { getTitleSuggestionsByIds } from '../../database/titleSuggestions.ts'
+import type { WithIndex } from '../../database/withIndex.ts'
+import { logger } from '../../diagnostics/logger.ts'
+import { isSyncTitlesToPhoneEnabled } from '../../settings/switches.ts'
 import {
   resolveSuggestedTitle,
   type TitleSuggestion,
   type TitleSuggestionRow,
-} from '../shared/displayTitle.ts'
-import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
-import { memoTitles } from './memoNames.ts'
+} from '../../shared/displayTitle.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../../shared/sourceIds.ts'
+import { memoTitles } from '../memoNames.ts'
+import type { VoiceMemoRecord } from '../types.ts'
 import { syncTitleToPhoneIfEnabled, type TitlePushOutcome } from './titleSync.ts'
-import type { VoiceMemoRecord } from './types.ts'
 
 /** The title that Voice Memos is to show. */
 export const pellucraneTitleFor = (

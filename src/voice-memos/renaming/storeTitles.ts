@@ -1,5 +1,5 @@
-import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
-import { memoTitles, orderFindTitleCandidates } from './memoNames.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../../shared/sourceIds.ts'
+import { memoTitles, orderFindTitleCandidates } from '../memoNames.ts'
 import {
   coreDataTimestampToIso,
   normalizeDurationSeconds,
@@ -10,8 +10,8 @@ import {
   quoteIdent,
   type RecordingsDb,
   readRecordings,
-} from './storeReader.ts'
-import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath, syncedStoreExists } from './syncedStore.ts'
+} from '../storeReader.ts'
+import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath, syncedStoreExists } from '../syncedStore.ts'
 
 /** As SQLite counts. */
 const ALL = -1

@@ -1,4 +1,4 @@
-import { askCommand, runChild } from '../runtime/runChild.ts'
+import { askCommand, runChild } from '../../runtime/runChild.ts'
 
 /** The app's own program. Its daemon, whose path is almost the same, always runs. */
 const FIND_APP = ['-f', String.raw`VoiceMemos\.app/Contents/MacOS/VoiceMemos`]

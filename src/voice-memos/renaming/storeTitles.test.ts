@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { makeMemoStore } from '../../test/memoStore.ts'
+import { makeMemoStore } from '../../../test/memoStore.ts'
 import {
   isTitleOfAnother,
   readSyncedStoreFindCandidates,

@@ -1,4 +1,4 @@
-import { isMac } from '../runtime/hostPlatform.ts'
+import { isMac } from '../../runtime/hostPlatform.ts'
 import { spawnAsync } from './voiceMemosApp.ts'
 
 const LOCK_KEY = 'CGSSessionScreenIsLocked'

@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { isMac } from '../runtime/hostPlatform.ts'
-import { runChild } from '../runtime/runChild.ts'
+import { isMac } from '../../runtime/hostPlatform.ts'
+import { runChild } from '../../runtime/runChild.ts'
 import { axRenameEnabled, runAxPrepareOffScreen, runAxRestoreWindow, WINDOW_WORK_MS } from './axRename.ts'
 import { isVoiceMemosRunningAsync, quitVoiceMemosAsync, spawnAsync } from './voiceMemosApp.ts'
 import { PARK_WINDOW_SCRIPT, restoreWindowScript } from './windowScripts.ts'

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import { updateUserTitle } from '../database/titleSuggestions.ts'
-import { withIndex } from '../database/withIndex.ts'
-import { writeSettings } from '../settings/settings.ts'
-import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
+import { updateUserTitle } from '../../database/titleSuggestions.ts'
+import { withIndex } from '../../database/withIndex.ts'
+import { writeSettings } from '../../settings/settings.ts'
+import { SYNCED_STORE_DEVICE_ID } from '../../shared/sourceIds.ts'
+import type { VoiceMemoRecord } from '../types.ts'
 import { resyncPendingTitles } from './titleResync.ts'
 import type { TitlePushOutcome } from './titleSync.ts'
-import type { VoiceMemoRecord } from './types.ts'
 
 const memo = (sourceId: string): VoiceMemoRecord => ({
   sourceId,

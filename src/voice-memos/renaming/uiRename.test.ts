@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { makeMemoStore } from '../../test/memoStore.ts'
-import { makeCommand, useStandIns } from '../../test/standIns.ts'
-import { pretendPlatform } from '../runtime/hostPlatform.ts'
+import { makeMemoStore } from '../../../test/memoStore.ts'
+import { makeCommand, useStandIns } from '../../../test/standIns.ts'
+import { pretendPlatform } from '../../runtime/hostPlatform.ts'
 import { readSyncedStoreTitle } from './storeTitles.ts'
 import {
   mapUiRenameOsascriptError,
