@@ -30,6 +30,21 @@ test('while the server is away the library stays, and what was archived meanwhil
   await hasRows(1)
 })
 
+test('a server that comes back isn’t said to have all that it had refused before', async () => {
+  const { server, says } = await openWindow()
+  server.refuseNext('recordings/labels')
+  await userEvent.click(page.getByRole('button', { name: 'Keep this recording' }))
+  await says('wasn’t saved')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  server.isGone = true
+  window.dispatchEvent(new Event('focus'))
+  await says('server has stopped')
+  server.isGone = false
+  await vi.advanceTimersByTimeAsync(3000)
+  await says('wasn’t saved')
+})
+
 test('a title is renamed only when it says something else', async () => {
   const { server } = await openWindow()
   for (const typed of [' Night drive  ', '  ', 'Day drive ']) {

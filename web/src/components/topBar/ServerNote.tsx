@@ -28,9 +28,10 @@ export function ServerNote() {
       title={note ?? undefined}
       className="line-clamp-2 min-w-0 flex-1 text-center wrap-anywhere text-small text-soft"
     >
-      {contact === 'there' && note}
+      {contact !== 'lost' && note}
       {contact === 'lost' && `${appName}’s server has stopped. Your changes are saved once it’s back.`}
       {contact === 'back' &&
+        !note &&
         state.loadStatus === 'ready' &&
         'The server was restarted. Everything is up to date again.'}
     </p>
