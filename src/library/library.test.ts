@@ -2,8 +2,14 @@ import { expect, test } from 'vitest'
 import { madeUpSource, recordingOf } from '../../test/apiServer.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
 import type { WritableIndex } from '../database/access.ts'
+import { addAppleNoteLink } from '../database/appleNoteLinks.ts'
+import { upsertAppleNote } from '../database/appleNotes.ts'
 import { type RecordingLabelsPatch, setRecordingLabels } from '../database/labels.ts'
+import { writeRecordingEffects } from '../database/recordingEffects.ts'
 import { setRecordingState } from '../database/recordingState.ts'
+import { saveText } from '../database/savedTexts.ts'
+import { insertSnippet } from '../database/snippets.ts'
+import { createSongGroups } from '../database/songGroups.ts'
 import { registerTake } from '../database/takes.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
@@ -77,6 +83,31 @@ const STAYING: Record<string, (index: WritableIndex, id: string) => unknown> = {
   written: (index, id) => updateUserTranscript(index, id, [{ t: 0, text: 'Low tide' }]),
   sungAgain: (index, id) =>
     registerTake(index, { sourceId: 'take:1', recordedFromSourceId: id, recordedAt: '2026-01-01' }),
+  heardAnew: (index, id) => saveText(index, id, 'Low tide', [{ t: 0, text: 'Low tide' }]),
+  equalized: (index, id) => writeRecordingEffects(index, { [id]: { reverb: 0.5 } }),
+  clipped: (index, id) =>
+    insertSnippet(index, {
+      sourceId: 'snip:1',
+      parentSourceId: id,
+      parentTitle: null,
+      parentRecordedAt: null,
+      startSeconds: 1,
+      endSeconds: 2,
+    }),
+  linked(index, id) {
+    const note = { noteId: 'note', title: null, bodyText: 'Low tide', folder: 'iCloud / Songs' }
+    upsertAppleNote(index, { ...note, createdAt: null, modifiedAt: null, syncedAt: '2026-01-01' })
+    addAppleNoteLink(index, { noteId: 'note', targetKind: 'recording', targetId: id })
+  },
+  ofOneSong: (index, id) =>
+    createSongGroups(index, [
+      {
+        id: 'song',
+        name: 'Low tide',
+        status: 'confirmed',
+        members: [{ sourceId: id, similarity: null, addedBy: 'user' }],
+      },
+    ]),
   archived: (index, id) => setRecordingState(index, id, 'trashed'),
   'take:1': () => {},
   asked: () => {},
