@@ -1,7 +1,55 @@
+import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { updateUserTranscript } from '../../src/database/userTranscripts.ts'
+import { faults } from './faults.ts'
 import { MICROPHONE } from './microphone.ts'
 import { openApp, rows } from './openApp.ts'
+
+const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
+const leave = (page: Page) => page.keyboard.press('Escape')
+const search = (page: Page, text: string) => page.getByLabel('Search recordings').fill(text)
+async function choose(page: Page, name: string) {
+  await press(page, 'Pellucrane menu')
+  await page.getByRole('menuitem', { name }).click()
+}
+
+type Screen = [part: string, open: (page: Page) => Promise<unknown>]
+
+/** One after the other, each with the part of the window that it changes. */
+const SCREENS: Screen[] = [
+  ['html', (page) => page.getByText('Low tide').first().waitFor()],
+  ['main', (page) => press(page, 'Edit with chords')],
+  ['main', (page) => page.getByLabel('Lyrics, click to edit').press('Enter')],
+  ['.player', (page) => press(page, 'Select a snippet')],
+  ['main', (page) => press(page, 'Effects')],
+  // The rest of the window can't be reached until it's closed.
+  ['[role=menu]', (page) => leave(page).then(() => press(page, 'Memo actions'))],
+  ['dialog', (page) => page.getByRole('menuitem', { name: 'Share to Reddit…' }).click()],
+  ['[role=dialog]', (page) => leave(page).then(() => press(page, 'Tuner'))],
+  ['dialog', (page) => leave(page).then(() => press(page, 'Archive this'))],
+  ['main', (page) => leave(page).then(() => press(page, 'Add New'))],
+  ['.library', (page) => leave(page).then(() => search(page, 'nothing like it'))],
+  ['[data-returns-focus]', (page) => search(page, '').then(() => page.keyboard.press('Meta+h'))],
+  ['dialog', (page) => choose(page, 'Contact Support…')],
+  ['dialog', (page) => leave(page).then(() => choose(page, 'About'))],
+  ['main', (page) => leave(page).then(() => choose(page, 'Settings'))],
+  ...['Sync', 'Archive', 'Backups', 'Privacy', 'About'].map(
+    (name): Screen => ['[role=tabpanel]:not([hidden])', (page) => page.getByRole('tab', { name }).click()],
+  ),
+  ['dialog', (page) => press(page, 'Process Library…')],
+]
+
+test('no screen shuts anybody out', async () => {
+  const { page, openIndex } = await openApp()
+  const id = (await rows(page).first().getAttribute('data-id')) ?? ''
+  updateUserTranscript(openIndex(), id, [{ t: 0, text: 'Low tide', chords: 'C  G' }])
+  await page.reload()
+  for (const [at, [part, open]] of SCREENS.entries()) {
+    await open(page)
+    await page.locator(part).first().waitFor()
+    expect([at, part, await faults(page, part)]).toEqual([at, part, []])
+  }
+})
 
 /** Notes what a screen reader says by itself: of a region that has news, all that it holds. */
 const LISTEN = `
@@ -66,7 +114,7 @@ test('who only hears the window records a song, names it, corrects a line, keeps
   await page.keyboard.press('Backspace')
   await page.keyboard.press('Backspace')
   await page.keyboard.type('de')
-  await page.keyboard.press('Escape')
+  await leave(page)
   await hears(/^- group "Lyrics, click to edit": Low tide/)
 
   await pressAt(/^- button "Keep this recording"/)

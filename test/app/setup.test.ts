@@ -10,6 +10,7 @@ import type { Answer } from '../mirror.ts'
 import { startModelServer } from '../modelServer.ts'
 import { startServerProcess } from '../serverProcess.ts'
 import { makeCommand, useStandIns } from '../standIns.ts'
+import { faults } from './faults.ts'
 import { rows } from './openApp.ts'
 import { openPage, SERVER_PORT } from './openPage.ts'
 
@@ -50,6 +51,7 @@ async function openNewMac(store: string, ...answers: Answer[]) {
 
 const press = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click()
 const next = (page: Page) => press(page, 'Next')
+const shutsNobodyOut = async (page: Page) => expect(await faults(page)).toEqual([])
 const says = (page: Page, text: string | RegExp) => page.getByText(text).first().waitFor()
 const modelsAreReady = (page: Page) =>
   expect.poll(() => page.getByText('Ready', { exact: true }).count()).toBe(2)
@@ -60,9 +62,11 @@ test('setup leads past everything that goes wrong at first, to a library with it
   mkdirSync(join(store, 'CloudRecordings.db'), { recursive: true })
   const { mac, models, page, readHome } = await openNewMac(store, breakOff, breakOff)
 
+  await shutsNobodyOut(page)
   await next(page)
   const resume = page.getByRole('button', { name: 'Resume' })
   await expect.poll(() => resume.count()).toBe(2)
+  await shutsNobodyOut(page)
   expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   await resume.first().click()
   await resume.click()
@@ -74,6 +78,7 @@ test('setup leads past everything that goes wrong at first, to a library with it
   await next(page)
 
   await says(page, 'One more step')
+  await shutsNobodyOut(page)
   expect(await page.getByRole('button', { name: 'Next' }).isDisabled()).toBe(true)
   rmSync(store, { recursive: true })
   symlinkSync(inject('store'), store)
@@ -83,16 +88,19 @@ test('setup leads past everything that goes wrong at first, to a library with it
   mac.refuse('osascript', 'Not authorized to send Apple events to Notes. (-1743)')
   await press(page, 'Import lyrics')
   await says(page, 'macOS kept Notes closed')
+  await shutsNobodyOut(page)
   mac.allow('osascript')
   await says(page, 'now connected to Apple Notes')
   await next(page)
 
   await page.getByRole('textbox', { name: 'Email' }).fill('ada@example.org')
+  await shutsNobodyOut(page)
   await page.getByRole('checkbox').check()
   await next(page)
 
   await says(page, 'All finished')
   await page.getByRole('cell', { name: TITLE }).first().waitFor()
+  await shutsNobodyOut(page)
   expect(readHome('profile.json')).toMatchObject({ firstUseComplete: false, firstUsePending: true })
   // Nothing else goes out before the user has had the choice.
   expect(models.connections()).toEqual(new Set([new URL(models.origin).host]))
