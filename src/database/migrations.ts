@@ -1,5 +1,4 @@
 import type { WritableIndex } from './access.ts'
-import { migrateNoteImports } from './noteImports.ts'
 import {
   migrateAppleNoteCopies,
   migrateAppleNoteLinkOrigin,
@@ -7,8 +6,7 @@ import {
   migrateAppleNoteLyricModel,
   migrateAppleNotesTables,
   migrateAppleNoteTriage,
-} from './noteSteps.ts'
-import { migrateRecordingEffects } from './recordingEffects.ts'
+} from './migrations/noteSteps.ts'
 import {
   migrateAnalysisSuggestedCategory,
   migrateCategoryTagsBackfill,
@@ -28,8 +26,7 @@ import {
   migrateTranscriptColumns,
   migrateTranscriptWordsJson,
   migrateTypedWords,
-} from './recordingSteps.ts'
-import { migrateRoutingDeliveries } from './routingDeliveries.ts'
+} from './migrations/recordingSteps.ts'
 import {
   migratePhoneTranscriptions,
   migrateProcessingRequests,
@@ -37,7 +34,10 @@ import {
   migrateSyncAnnounced,
   migrateSyncOutbox,
   migrateTranscriptsBackfilled,
-} from './syncSteps.ts'
+} from './migrations/syncSteps.ts'
+import { migrateNoteImports } from './noteImports.ts'
+import { migrateRecordingEffects } from './recordingEffects.ts'
+import { migrateRoutingDeliveries } from './routingDeliveries.ts'
 
 interface Migration {
   version: number

@@ -1,5 +1,5 @@
-import type { WritableIndex } from './access.ts'
-import { addMissingColumns } from './columns.ts'
+import type { WritableIndex } from '../access.ts'
+import { addMissingColumns } from '../columns.ts'
 
 export function migrateSyncOutbox(index: WritableIndex) {
   index.exec(`

@@ -1,6 +1,6 @@
-import type { WritableIndex } from './access.ts'
-import { addMissingColumns, columnsOf } from './columns.ts'
-import { syncCategoryTags } from './labels.ts'
+import type { WritableIndex } from '../access.ts'
+import { addMissingColumns, columnsOf } from '../columns.ts'
+import { syncCategoryTags } from '../labels.ts'
 
 /** Machine words from before edits were tracked count as their own originals. */
 export function migrateTranscriptColumns(index: WritableIndex) {
