@@ -19,7 +19,7 @@ export default defineConfig({
           name: 'node',
           include: ['{src,shell,scripts,tools,test,bench,control-plane}/**/*.test.ts'],
           exclude: ['test/app/**'],
-          setupFiles: ['test/ownHome.ts'],
+          setupFiles: ['test/ownHome.ts', 'test/quietLog.ts'],
           execArgv: ['--import', new URL('test/sourceThreads.js', import.meta.url).href],
           ...PATIENCE,
         },
@@ -28,7 +28,7 @@ export default defineConfig({
         test: {
           name: 'app',
           include: ['test/app/**/*.test.ts'],
-          setupFiles: ['test/ownHome.ts'],
+          setupFiles: ['test/ownHome.ts', 'test/quietLog.ts'],
           globalSetup: 'test/app/setUp.ts',
           ...PATIENCE,
           // Each starts a server, a browser and the real engines: after all the others, and few at a time.
