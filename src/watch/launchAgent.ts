@@ -130,6 +130,11 @@ export function installLaunchAgent() {
   return { plistPath: path }
 }
 
+/** As long as launchd knows an agent, the app leaves the work to it, also when it can't do any. The next login brings it back. */
+export function leaveWorkToApp() {
+  if (process.env.XPC_SERVICE_NAME === LAUNCH_AGENT_LABEL) launchctl('bootout', service())
+}
+
 export function uninstallLaunchAgent() {
   const path = plistPath()
   launchctl('bootout', service())

@@ -1,10 +1,10 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { HEARD, makeMemoLibrary } from '../../test/memoLibrary.ts'
-import { makeCommand } from '../../test/standIns.ts'
+import { makeCommand, useStandIns } from '../../test/standIns.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex } from '../database/withIndex.ts'
@@ -12,7 +12,7 @@ import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { writeLibraryHorizon } from '../processing/libraryHorizon.ts'
 import { markFirstUseComplete } from '../profile/firstUse.ts'
-import { REPO_ROOT, resolveCliEntry } from './launchAgent.ts'
+import { getLaunchAgentStatus, LAUNCH_AGENT_LABEL, REPO_ROOT, resolveCliEntry } from './launchAgent.ts'
 
 afterEach(() => removeFolder(WORKBENCH_HOME))
 
@@ -81,3 +81,12 @@ test.each([
     expect([0, code]).toContain(await next.end(signal))
   },
 )
+
+test('an agent that an update of Node has left without its database makes room for the app’s own watcher', async () => {
+  const { state } = useStandIns()
+  writeFileSync(join(state, `launchctl.agent.${LAUNCH_AGENT_LABEL}`), '')
+  const update = `Object.defineProperty(process, 'versions', { value: { ...process.versions, modules: '1' } })`
+  const args = ['--import', `data:text/javascript,${update}`, resolveCliEntry(), 'watch:run']
+  startProcess(args, { XPC_SERVICE_NAME: LAUNCH_AGENT_LABEL })
+  await expect.poll(() => getLaunchAgentStatus().loaded).toBe(false)
+})

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs'
+import Database from 'better-sqlite3'
 import { loadProFeaturesIfPro } from '../app/proFeatures.ts'
 import { NewerLibraryError } from '../database/open.ts'
 import { type WithIndex, withIndex } from '../database/withIndex.ts'
@@ -10,7 +11,7 @@ import { loadLocalEnv } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { installTitleProcessBackend } from '../title/installTitleProcess.ts'
 import { startWatcherDaemon } from './daemon.ts'
-import { AGENT_LOGS } from './launchAgent.ts'
+import { AGENT_LOGS, leaveWorkToApp } from './launchAgent.ts'
 
 const END_AFTER_MS = 5 * 60_000
 const LOOK_AT_LOGS_MS = 3_600_000
@@ -25,6 +26,16 @@ function giveUp(error: unknown) {
   setTimeout(() => process.exit(1), END_AFTER_MS)
 }
 
+/** What is compiled for one version of Node doesn't fit the next, and nobody compiles it anew before the next set-up. */
+function databaseFitsNode() {
+  try {
+    new Database(':memory:').close()
+    return true
+  } catch {
+    return false
+  }
+}
+
 /** For a process that does nothing else. It lives until a signal ends it, or a library that it can't work on. */
 export async function runWatcher() {
   loadLocalEnv()
@@ -36,7 +47,9 @@ export async function runWatcher() {
     if (compareVersions().kind !== 'ok') throw new NewerLibraryError()
     withIndex(() => {})
   } catch (error) {
-    return giveUp(error)
+    giveUp(error)
+    if (!databaseFitsNode()) leaveWorkToApp()
+    return
   }
   installTitleProcessBackend()
 
