@@ -6,14 +6,17 @@ import {
   migrateAppleNoteLyricModel,
   migrateAppleNotesTables,
   migrateAppleNoteTriage,
+  migrateNoteImports,
 } from './migrations/noteSteps.ts'
 import {
   migrateAnalysisSuggestedCategory,
   migrateCategoryTagsBackfill,
   migrateDeletedNamesSourceIdPk,
   migrateRatingColumn,
+  migrateRecordingEffects,
   migrateRecordingNoteColumn,
   migrateRecordingTrimColumns,
+  migrateRoutingDeliveries,
   migrateSavedTexts,
   migrateSnippetParentRecordedAt,
   migrateSnippets,
@@ -35,9 +38,6 @@ import {
   migrateSyncOutbox,
   migrateTranscriptsBackfilled,
 } from './migrations/syncSteps.ts'
-import { migrateNoteImports } from './noteImports.ts'
-import { migrateRecordingEffects } from './recordingEffects.ts'
-import { migrateRoutingDeliveries } from './routingDeliveries.ts'
 
 interface Migration {
   version: number

@@ -8,16 +8,6 @@ export type RecordingEffects = Record<string, unknown>
 
 const MAX_SETTINGS_JSON = 16 * 1024
 
-export function migrateRecordingEffects(index: WritableIndex) {
-  index.exec(`
-    CREATE TABLE IF NOT EXISTS recording_effects (
-      source_id TEXT PRIMARY KEY,
-      settings_json TEXT NOT NULL,
-      updated_at TEXT NOT NULL
-    );
-  `)
-}
-
 export const isRecordingEffectsJson = (value: unknown): value is RecordingEffects =>
   isRecord(value) && JSON.stringify(value).length <= MAX_SETTINGS_JSON
 

@@ -179,6 +179,35 @@ export function migrateTakeFamilyName(index: WritableIndex) {
   `)
 }
 
+/** The log of the Pro build's routing rules. Every index has the table; only that build reads and writes it. */
+export function migrateRoutingDeliveries(index: WritableIndex) {
+  index.exec(`
+    CREATE TABLE IF NOT EXISTS routing_deliveries (
+      id INTEGER PRIMARY KEY AUTOINCREMENT,
+      source_id TEXT NOT NULL,
+      rule_id TEXT NOT NULL,
+      rule_name TEXT NOT NULL,
+      destination TEXT NOT NULL,
+      status TEXT NOT NULL,
+      detail TEXT NOT NULL DEFAULT '',
+      matched_json TEXT NOT NULL DEFAULT '[]',
+      created_at TEXT NOT NULL
+    );
+    CREATE INDEX IF NOT EXISTS idx_routing_deliveries_source ON routing_deliveries (source_id, rule_id);
+    CREATE INDEX IF NOT EXISTS idx_routing_deliveries_created ON routing_deliveries (created_at);
+  `)
+}
+
+export function migrateRecordingEffects(index: WritableIndex) {
+  index.exec(`
+    CREATE TABLE IF NOT EXISTS recording_effects (
+      source_id TEXT PRIMARY KEY,
+      settings_json TEXT NOT NULL,
+      updated_at TEXT NOT NULL
+    );
+  `)
+}
+
 export function migrateSavedTexts(index: WritableIndex) {
   index.exec(`
     CREATE TABLE IF NOT EXISTS saved_texts (
