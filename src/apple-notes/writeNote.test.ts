@@ -154,7 +154,7 @@ test.each<[string, Case]>([
       item: NEW_FORM,
       text: 'Quay',
       mustHold: ['Low tide'],
-      asked: ['read: sent old', 'read: sent old', 'create: none new'],
+      asked: ['read: sent old', 'create: none new'],
       left: 'made new',
       answer: MADE_BESIDE,
     },

@@ -3,6 +3,7 @@ import { basename } from 'node:path'
 import type { WithIndex } from '../database/withIndex.ts'
 import { takeTurns } from '../runtime/takeTurns.ts'
 import type { BesideChanged, NoteOutcome } from '../shared/notesExport.ts'
+import { decideNote, hashWithoutBlanks, mustBeRead } from './decideNote.ts'
 import {
   type ExportedNote,
   getExportedNote,
@@ -48,14 +49,9 @@ export interface FolderListing {
   askedAt: string
 }
 
-const sha256 = (text: string) => createHash('sha256').update(text).digest('hex')
+export const noteContentHash = (html: string) => createHash('sha256').update(html).digest('hex')
 
-export const noteContentHash = (html: string) => sha256(html)
-
-/** Notes has its own ways with blanks, and puts a sign into the text for everything that is attached. */
-const withoutBlanks = (text: string) => text.normalize().replace(/[\s\ufffc]+/g, '')
-const wordsHash = (text: string) => sha256(withoutBlanks(text))
-const lyricsHashOf = (html: string) => wordsHash(htmlToPlainText(belowHeading(html)))
+const lyricsHashOf = (html: string) => hashWithoutBlanks(htmlToPlainText(belowHeading(html)))
 
 export async function listExportFolder(): Promise<FolderListing> {
   const askedAt = new Date().toISOString()
@@ -64,22 +60,6 @@ export async function listExportFolder(): Promise<FolderListing> {
 
 /** Writes in Notes wait for each other: an export and a sent track could each make a note for the same song. */
 const inNotesTurn = takeTurns()
-
-/**
- * A new body would take along what the user wrote into the note, and the photo or the recording they put there. The new words
- * are there already when the app was killed before Notes answered.
- */
-async function isAsWritten({ noteId, wordsHash: written, soundName }: ExportedNote, newWords: string) {
-  if (written === null) return true
-  const { text, attachments } = await appleNotesWriter.read(noteId)
-  return [written, newWords].includes(wordsHash(text)) && attachments.every((name) => name === soundName)
-}
-
-async function holdsWords(noteId: string, words: readonly string[]) {
-  if (words.length === 0) return true
-  const text = withoutBlanks((await appleNotesWriter.read(noteId)).text)
-  return words.every((line) => text.includes(withoutBlanks(line)))
-}
 
 /** The note that was being made when the app was killed, or when Notes took too long to answer. */
 async function findUnanswered(
@@ -92,7 +72,7 @@ async function findUnanswered(
   for (const noteId of ids) {
     if (remembered.has(noteId)) continue
     const { text } = await appleNotesWriter.read(noteId)
-    if (wordsHash(text) !== begun.wordsHash) continue
+    if (hashWithoutBlanks(text) !== begun.wordsHash) continue
     const note = { ...begun, noteId }
     withIndex((index) => setExportedNote(index, sourceId, note))
     return note
@@ -114,7 +94,7 @@ async function findNote(
     const unknown = { contentHash: '', wordsHash: null, lyricsHash: null, soundName: '', exportedAt: '' }
     return { noteId: adoptNoteId, ...unknown }
   }
-  const hashes = { wordsHash: wordsHash(htmlToPlainText(html)), lyricsHash: lyricsHashOf(html) }
+  const hashes = { wordsHash: hashWithoutBlanks(htmlToPlainText(html)), lyricsHash: lyricsHashOf(html) }
   return withIndex((index) => inheritExportedNote(index, { sourceId, madeOn, ...hashes }, ids))
 }
 
@@ -134,40 +114,36 @@ export const writeNoteForSource = (
     const item = isWrittenSince && readAgain ? await readAgain() : given
     if (!item) return { outcome: 'unchanged', noteId: known?.noteId ?? '' }
     const { sourceId, html, contentHash } = item
-    const words = wordsHash(htmlToPlainText(html))
+    const wordsHash = hashWithoutBlanks(htmlToPlainText(html))
     const remember = (noteId: string) => {
       const exportedAt = new Date().toISOString()
       withIndex((index) =>
         setExportedNote(index, sourceId, {
           noteId,
           contentHash,
-          wordsHash: words,
+          wordsHash,
           lyricsHash: lyricsHashOf(html),
           soundName: '',
           exportedAt,
         }),
       )
     }
-    const isOurs = known !== null && known.contentHash !== contentHash && (await isAsWritten(known, words))
-    if (isOurs) {
-      const tookSound = known.soundName !== ''
-      if (!tookSound || (await hasSound(sourceId))) {
-        const { id } = await appleNotesWriter.update(known.noteId, html)
-        remember(id)
-        return { outcome: 'updated', noteId: id, tookSound }
-      }
+    const content = { contentHash, wordsHash, mustHold }
+    const now = known && mustBeRead(known, content) ? await appleNotesWriter.read(known.noteId) : undefined
+    let decision = decideNote(known, content, now)
+    if (decision.outcome === 'updated' && decision.tookSound && !(await hasSound(sourceId))) {
+      decision = decideNote(known, content, now, { isLastSound: true })
     }
-    // The same words in another form aren't worth a second note beside one that the user has written in.
-    const hasWords = known?.contentHash === contentHash || known?.wordsHash === words
-    if (known && hasWords && (await holdsWords(known.noteId, mustHold))) {
-      return { outcome: 'unchanged', noteId: known.noteId }
+    if (decision.outcome === 'unchanged') return decision
+    if (decision.outcome === 'updated') {
+      const { id } = await appleNotesWriter.update(decision.noteId, html)
+      remember(id)
+      return { ...decision, noteId: id }
     }
     remember('')
     const { id } = await appleNotesWriter.create(html)
     remember(id)
-    // A note that keeps words which were lost here has no hash, and needn't have been changed.
-    const besideChanged = known !== null && !isOurs && known.wordsHash !== ''
-    return { outcome: 'created', noteId: id, ...(besideChanged && { besideChanged }) }
+    return { ...decision, noteId: id }
   })
 
 /** Attaches sound to a written note, and remembers that it isn't the user's. */
