@@ -10,7 +10,10 @@ import type { DesktopApp } from './desktopApp.ts'
 import { drainWithTimeout } from './drainWithTimeout.ts'
 import type { ShellWindow } from './host/shellHost.ts'
 
-/** From the first request to quit until the app is gone, whatever still runs. */
+/**
+ * From the first request to quit until the app is gone, whatever still runs. The two limits below are part of it, one after
+ * the other, and the title model gets what they leave.
+ */
 export const QUIT_DRAIN_MS = 5000
 /** A busy page still has words to send. One that doesn't answer keeps the app no longer than this. */
 const LEAVE_MS = 3500
