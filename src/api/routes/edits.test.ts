@@ -4,6 +4,7 @@ import type { Database } from 'better-sqlite3'
 import { expect, test, vi } from 'vitest'
 import { madeUpSource, openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { storeSungTake } from '../../../test/sungTake.ts'
+import { wavHeader } from '../../audio/floatWav.ts'
 import { upsertAnalysis } from '../../database/analyses.ts'
 import { getRecordingLabelsByIds, setRecordingLabels } from '../../database/labels.ts'
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
@@ -19,7 +20,7 @@ import { getTitleSuggestion, updateUserTitle } from '../../database/titleSuggest
 import { getTranscript } from '../../database/transcripts.ts'
 import { setTypedWords } from '../../database/typedWords.ts'
 import { readWordsBefore } from '../../database/userTranscripts.ts'
-import { WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { writeTakeSidecar } from '../../takes/sidecar.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 
@@ -472,4 +473,40 @@ test('a body that is no JSON is told as such', async () => {
     const reply = await ask(`/api/recordings/${path}`, { method: 'PUT', body: '{' })
     expect([reply.status, await reply.json()]).toEqual([status, { error: expect.stringContaining('JSON') }])
   }
+})
+
+/** Quiet, but for a second of noise from each of these on. */
+function writeSound(name: string, seconds: number, loud: readonly number[]) {
+  const rate = 8000
+  const samples = Float32Array.from({ length: seconds * rate }, (_, at) =>
+    loud.includes(Math.floor(at / rate)) ? Math.sin(at) / 2 : 0,
+  )
+  mkdirSync(WORKBENCH_HOME, { recursive: true })
+  const path = join(WORKBENCH_HOME, name)
+  const header = wavHeader({ sampleRate: rate, channels: 1 }, samples.byteLength)
+  writeFileSync(path, Buffer.concat([header, new Uint8Array(samples.buffer)]))
+  return { resolvedBackupPath: path, durationSeconds: seconds }
+}
+
+test('a trim is suggested where the ends are quiet', async () => {
+  const { send } = await startLibrary([
+    recordingOf('quiet ends', writeSound('a.wav', 8, [2, 3, 4])),
+    recordingOf('quiet end', writeSound('b.wav', 8, [0, 1, 2])),
+    recordingOf('loud', writeSound('c.wav', 2, [0, 1])),
+    recordingOf('unknown length', { ...writeSound('d.wav', 8, [2, 3]), durationSeconds: null }),
+    recordingOf('cloud'),
+  ])
+  const suggest = async (id: string) => (await send('POST', `/api/recordings/${id}/trim-suggest`)).body
+  expect(await suggest('quiet ends')).toEqual({
+    ok: true,
+    suggestion: { startSeconds: 1.85, endSeconds: 5.15, trimStartSeconds: 1.85, trimEndSeconds: 5.15 },
+  })
+  expect(await suggest('quiet end')).toEqual({
+    ok: true,
+    suggestion: { startSeconds: 0, endSeconds: 3.15, trimStartSeconds: null, trimEndSeconds: 3.15 },
+  })
+  const none = { ok: true, suggestion: null }
+  expect(await suggest('loud')).toEqual({ ...none, reason: 'No meaningful silence to trim' })
+  expect(await suggest('unknown length')).toEqual({ ...none, reason: 'Recording is too short to trim' })
+  expect(await suggest('cloud')).toEqual({ error: 'Audio file missing' })
 })

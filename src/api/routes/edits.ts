@@ -1,4 +1,5 @@
 import { refreshNoteLinks } from '../../apple-notes/refreshNoteLinks.ts'
+import { findTrimBounds, measureOverallLevels } from '../../audio/levels.ts'
 import type { ReadableIndex, WritableIndex } from '../../database/access.ts'
 import { getAnalysesByIds, getAnalysis } from '../../database/analyses.ts'
 import {
@@ -26,11 +27,13 @@ import {
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { followFamilyTitles } from '../../library/followTitles.ts'
 import { shownTitleFor } from '../../library/shownTitle.ts'
+import { trimThresholdDbfs } from '../../settings/env.ts'
 import type { TitleSuggestionRow } from '../../shared/displayTitle.ts'
 import { sameWords } from '../../shared/sameWords.ts'
 import { parseTranscriptSegments } from '../../shared/sentSegments.ts'
 import { isWordsOnlyId } from '../../shared/sourceIds.ts'
 import type { TranscriptSegment } from '../../shared/transcript.ts'
+import { normalizeTrimMarkers } from '../../shared/trimWindow.ts'
 import { readTakeSidecar } from '../../takes/sidecar.ts'
 import { assessTranscriptQuality } from '../../transcription/transcriptQuality.ts'
 import { cameWithName } from '../../voice-memos/memoNames.ts'
@@ -38,7 +41,13 @@ import { syncTitleToPhoneIfEnabled } from '../../voice-memos/renaming/titleSync.
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny, readJsonFields } from '../bodies.ts'
-import { forWrittenRecording, RECORDING_NOT_FOUND, WORDS_CHANGED } from '../forRecording.ts'
+import {
+  forRecording,
+  forWrittenRecording,
+  RECORDING_NOT_FOUND,
+  WORDS_CHANGED,
+  withAudio,
+} from '../forRecording.ts'
 import { hasTrim, type LabelItem, labelItemsIn, labelPatches } from '../labelPatches.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson } from '../replies.ts'
@@ -227,10 +236,36 @@ const saveLabels = answerFailures(500, async ({ server, request, response }) => 
   else sendError(response, 400, saved.error)
 })
 
+const NOTHING_TO_TRIM = 'No meaningful silence to trim'
+
+const suggestTrim = withAudio(async ({ response }, recording, audioPath) => {
+  const refuse = (reason: string) => sendJson(response, 200, { ok: true, suggestion: null, reason })
+  const durationSeconds = recording.durationSeconds ?? 0
+  const levels = await measureOverallLevels(audioPath)
+  const bounds = findTrimBounds(levels, trimThresholdDbfs(), durationSeconds > 0 ? { durationSeconds } : {})
+  if (!bounds) return refuse(NOTHING_TO_TRIM)
+  const markers = normalizeTrimMarkers(durationSeconds, bounds.startSeconds, bounds.endSeconds)
+  if (!markers.ok) return refuse(markers.error)
+  const { trimStartSeconds, trimEndSeconds } = markers
+  if (trimStartSeconds === null && trimEndSeconds === null) return refuse(NOTHING_TO_TRIM)
+  const suggestion = {
+    startSeconds: trimStartSeconds ?? 0,
+    endSeconds: trimEndSeconds ?? durationSeconds,
+    trimStartSeconds,
+    trimEndSeconds,
+  }
+  sendJson(response, 200, { ok: true, suggestion })
+})
+
 export const editRoutes: Route[] = [
   { method: 'PUT', path: '/api/recordings/labels', handle: saveLabels },
   { method: 'PUT', path: '/api/recordings/:id/title', handle: answerFailures(400, rename) },
   { method: 'POST', path: '/api/recordings/:id/title/reset', handle: answerFailures(400, withdrawTitle) },
   { method: 'PUT', path: '/api/recordings/:id/transcript', handle: answerFailures(400, saveWords) },
   { method: 'POST', path: '/api/recordings/:id/transcript/reset', handle: answerFailures(400, resetWords) },
+  {
+    method: 'POST',
+    path: '/api/recordings/:id/trim-suggest',
+    handle: answerFailures(500, forRecording(suggestTrim)),
+  },
 ]

@@ -1,14 +1,10 @@
-import { mkdirSync, writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { openServerIndex, recordingOf, startTestServer } from '../../../test/apiServer.ts'
-import { wavHeader } from '../../audio/floatWav.ts'
 import { upsertTranscript } from '../../database/machineTranscripts.ts'
 import { listSavedTexts, saveText } from '../../database/savedTexts.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
 import { getTranscript } from '../../database/transcripts.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
-import { WORKBENCH_HOME } from '../../filesystem/paths.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
 
@@ -94,42 +90,6 @@ test('effects come back as they were sent, for whatever is called a recording', 
   const refused = { status: 400, body: { error: 'set must be an object of recording ids' } }
   expect(await post('recording-effects', { set: [] })).toEqual(refused)
   expect(await send('POST', '/api/recording-effects')).toEqual(refused)
-})
-
-/** Quiet, but for a second of noise from each of these on. */
-function writeSound(name: string, seconds: number, loud: readonly number[]) {
-  const rate = 8000
-  const samples = Float32Array.from({ length: seconds * rate }, (_, at) =>
-    loud.includes(Math.floor(at / rate)) ? Math.sin(at) / 2 : 0,
-  )
-  mkdirSync(WORKBENCH_HOME, { recursive: true })
-  const path = join(WORKBENCH_HOME, name)
-  const header = wavHeader({ sampleRate: rate, channels: 1 }, samples.byteLength)
-  writeFileSync(path, Buffer.concat([header, new Uint8Array(samples.buffer)]))
-  return { resolvedBackupPath: path, durationSeconds: seconds }
-}
-
-test('a trim is suggested where the ends are quiet', async () => {
-  const { post } = await startLibrary([
-    recordingOf('quiet ends', writeSound('a.wav', 8, [2, 3, 4])),
-    recordingOf('quiet end', writeSound('b.wav', 8, [0, 1, 2])),
-    recordingOf('loud', writeSound('c.wav', 2, [0, 1])),
-    recordingOf('unknown length', { ...writeSound('d.wav', 8, [2, 3]), durationSeconds: null }),
-    recordingOf('cloud'),
-  ])
-  const suggest = async (id: string) => (await post(`recordings/${id}/trim-suggest`)).body
-  expect(await suggest('quiet ends')).toEqual({
-    ok: true,
-    suggestion: { startSeconds: 1.85, endSeconds: 5.15, trimStartSeconds: 1.85, trimEndSeconds: 5.15 },
-  })
-  expect(await suggest('quiet end')).toEqual({
-    ok: true,
-    suggestion: { startSeconds: 0, endSeconds: 3.15, trimStartSeconds: null, trimEndSeconds: 3.15 },
-  })
-  const none = { ok: true, suggestion: null }
-  expect(await suggest('loud')).toEqual({ ...none, reason: 'No meaningful silence to trim' })
-  expect(await suggest('unknown length')).toEqual({ ...none, reason: 'Recording is too short to trim' })
-  expect(await suggest('cloud')).toEqual({ error: 'Audio file missing' })
 })
 
 test('titles stay out of Voice Memos, and it is told which ones would go there', async () => {

@@ -1,6 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
 import { refreshNoteLinks } from '../../apple-notes/refreshNoteLinks.ts'
-import { findTrimBounds, measureOverallLevels } from '../../audio/levels.ts'
 import { listRecordingEffects, writeRecordingEffects } from '../../database/recordingEffects.ts'
 import { getSavedText, listSavedTexts, saveText } from '../../database/savedTexts.ts'
 import { getTitleSuggestion } from '../../database/titleSuggestions.ts'
@@ -8,15 +7,13 @@ import { withTransaction } from '../../database/transaction.ts'
 import { getTranscript, hasUserWords } from '../../database/transcripts.ts'
 import { updateUserTranscript } from '../../database/userTranscripts.ts'
 import { transcriptFromRow } from '../../library/apiRecording.ts'
-import { trimThresholdDbfs } from '../../settings/env.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import { normalizeTrimMarkers } from '../../shared/trimWindow.ts'
 import { getTitleSyncStatusMap } from '../../voice-memos/renaming/titleQueue.ts'
 import { pellucraneTitleFor, resyncPendingTitles } from '../../voice-memos/renaming/titleResync.ts'
 import { syncTitleToPhoneIfEnabled } from '../../voice-memos/renaming/titleSync.ts'
 import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny } from '../bodies.ts'
-import { forRecording, forWholeRecording, idNowOf, withAudio } from '../forRecording.ts'
+import { forWholeRecording, idNowOf } from '../forRecording.ts'
 import { nameByWords } from '../nameByWords.ts'
 import { sendError, sendJson, sendText } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
@@ -51,27 +48,6 @@ async function restoreText({ server, response, params: { id: askedId = '', n = '
   nameByWords(server, transcript)
   sendJson(response, 200, { id, transcript: transcriptFromRow(transcript) })
 }
-
-const NOTHING_TO_TRIM = 'No meaningful silence to trim'
-
-const suggestTrim = withAudio(async ({ response }, recording, audioPath) => {
-  const refuse = (reason: string) => sendJson(response, 200, { ok: true, suggestion: null, reason })
-  const durationSeconds = recording.durationSeconds ?? 0
-  const levels = await measureOverallLevels(audioPath)
-  const bounds = findTrimBounds(levels, trimThresholdDbfs(), durationSeconds > 0 ? { durationSeconds } : {})
-  if (!bounds) return refuse(NOTHING_TO_TRIM)
-  const markers = normalizeTrimMarkers(durationSeconds, bounds.startSeconds, bounds.endSeconds)
-  if (!markers.ok) return refuse(markers.error)
-  const { trimStartSeconds, trimEndSeconds } = markers
-  if (trimStartSeconds === null && trimEndSeconds === null) return refuse(NOTHING_TO_TRIM)
-  const suggestion = {
-    startSeconds: trimStartSeconds ?? 0,
-    endSeconds: trimEndSeconds ?? durationSeconds,
-    trimStartSeconds,
-    trimEndSeconds,
-  }
-  sendJson(response, 200, { ok: true, suggestion })
-})
 
 const pushTitle = forWholeRecording(({ server, response }, recording) => {
   const { sourceId, deviceId, title: currentAppleTitle } = recording
@@ -114,11 +90,6 @@ async function saveEffects(call: ApiCall) {
 export const trackExtraRoutes: Route[] = [
   { method: 'GET', path: '/api/recordings/:id/saved-texts', handle: sendSavedTexts },
   { method: 'POST', path: '/api/recordings/:id/saved-texts/:n/restore', handle: restoreText },
-  {
-    method: 'POST',
-    path: '/api/recordings/:id/trim-suggest',
-    handle: answerFailures(500, forRecording(suggestTrim)),
-  },
   { method: 'POST', path: '/api/recordings/:id/sync-title', handle: pushTitle },
   { method: 'POST', path: '/api/titles/resync', handle: resyncTitles },
   {
