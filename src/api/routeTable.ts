@@ -21,6 +21,8 @@ import { notesImportRoutes } from './routes/notesImport.ts'
 import { privateLinkRoutes } from './routes/privateLinks.ts'
 import { processingRoutes } from './routes/processing.ts'
 import { profileRoutes } from './routes/profile.ts'
+import { recordingEffectRoutes } from './routes/recordingEffects.ts'
+import { savedTextRoutes } from './routes/savedTexts.ts'
 import { saveRoutes } from './routes/saves.ts'
 import { settingsRoutes } from './routes/settings.ts'
 import { setupRoutes } from './routes/setup.ts'
@@ -29,7 +31,7 @@ import { shareLinkRoutes } from './routes/shareLink.ts'
 import { snapshotRoutes } from './routes/snapshots.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
-import { trackExtraRoutes } from './routes/trackExtras.ts'
+import { titleSyncRoutes } from './routes/titleSync.ts'
 import { voiceRoutes } from './routes/voice.ts'
 
 /** In the order in which they are tried. */
@@ -55,7 +57,9 @@ export const ROUTES: readonly Route[] = [
   ...groupRoutes,
   ...lifecycleRoutes,
   ...editRoutes,
-  ...trackExtraRoutes,
+  ...savedTextRoutes,
+  ...titleSyncRoutes,
+  ...recordingEffectRoutes,
   ...clipRoutes,
   ...takeRoutes,
   ...shareRoutes,
