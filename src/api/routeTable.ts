@@ -27,7 +27,6 @@ import { saveRoutes } from './routes/saves.ts'
 import { settingsRoutes } from './routes/settings.ts'
 import { setupRoutes } from './routes/setup.ts'
 import { shareRoutes } from './routes/share.ts'
-import { shareLinkRoutes } from './routes/shareLink.ts'
 import { snapshotRoutes } from './routes/snapshots.ts'
 import { systemRoutes } from './routes/system.ts'
 import { takeRoutes } from './routes/takes.ts'
@@ -64,7 +63,6 @@ export const ROUTES: readonly Route[] = [
   ...takeRoutes,
   ...shareRoutes,
   ...saveRoutes,
-  ...shareLinkRoutes,
   ...privateLinkRoutes,
   ...processingRoutes,
   ...analyzeRoutes,
