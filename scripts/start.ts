@@ -1,13 +1,15 @@
 import { fork, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { hasDisplay } from '../shell/host/chromiumDisplay.ts'
 import { findChromium } from '../shell/host/chromiumPath.ts'
 import { currentProduct } from '../src/app/product.ts'
-import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_LOGS_DIR } from '../src/filesystem/paths.ts'
 import { isMac } from '../src/runtime/hostPlatform.ts'
 import { loadLocalEnv } from '../src/settings/env.ts'
 import { makeSampleLibrary } from './sample-library/sampleLibrary.ts'
+import { isForTerminal } from './terminalLines.ts'
 import { provideTrialModels } from './trialModels.ts'
 import { whoAsksForAccess } from './whoAsksForAccess.ts'
 
@@ -40,11 +42,23 @@ function servePrivateLinks() {
 /** The command is started in the checkout, which tells Electron what to run. */
 function startInElectron() {
   const electron = spawn(join('node_modules', '.bin', 'electron'), ['.', ...process.argv.slice(2)], {
-    stdio: 'inherit',
+    stdio: ['inherit', 'pipe', 'inherit'],
   })
+  createInterface(electron.stdout).on('line', (line) => {
+    if (isForTerminal(line)) console.log(line)
+  })
+  // Control-C reaches the app as well, which may still have something to say as it quits.
+  process.on('SIGINT', () => {})
   electron.on('exit', (code) => {
     process.exitCode = code ?? 1
   })
+}
+
+function startInChromium() {
+  process.stdout.write = new Proxy(process.stdout.write, {
+    apply: (write, stream, args) => !isForTerminal(String(args[0])) || Reflect.apply(write, stream, args),
+  })
+  return import('../shell/main.ts')
 }
 
 loadLocalEnv()
@@ -59,10 +73,12 @@ servePrivateLinks()
 // Loaded only now: where the recordings lie is fixed as soon as their module is.
 const { formatDoctorReport, runDoctor } = await import('../src/cli/doctor.ts')
 console.log(`${formatDoctorReport(await runDoctor())}\n`)
+const hasWindow = isMac() || (hasDisplay() && findChromium())
+if (hasWindow) console.log(`The app’s log: ${join(WORKBENCH_LOGS_DIR, 'app.log')}\n`)
 if (isMac()) {
   console.log(`${whoAsksForAccess()}\n`)
   startInElectron()
-} else if (hasDisplay() && findChromium()) await import('../shell/main.ts')
+} else if (hasWindow) await startInChromium()
 else {
   const reason = hasDisplay() ? 'There is no Chromium here for a window' : 'There is no display here'
   console.log(`${reason}: open the address below in a browser.`)
