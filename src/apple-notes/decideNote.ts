@@ -35,7 +35,8 @@ export const mustBeRead = (known: ExportedNote, { contentHash, mustHold }: NewCo
 
 /**
  * A new body would take along what the user wrote into the note, and the photo or the recording they put there. The new words
- * are there already when the app was killed before Notes answered.
+ * are there already when the app was killed before Notes answered. What an earlier version wrote can't be compared, and counts
+ * as untouched.
  */
 const isAsWritten = (known: ExportedNote, newWordsHash: string, { text, attachments }: NoteNow) =>
   known.wordsHash === null ||
@@ -43,8 +44,8 @@ const isAsWritten = (known: ExportedNote, newWordsHash: string, { text, attachme
     attachments.every((name) => name === known.soundName))
 
 /**
- * Decides whether the track's note stays, is written anew in place, or gets another one beside it. What the user has added
- * to it is never overwritten, nor is the last there is of the track's sound.
+ * Decides whether the track's note stays, is written anew in place, or gets another one beside it. One that the user is known
+ * to have changed isn't overwritten, nor is one with the last there is of the track's sound.
  */
 export function decideNote(
   known: ExportedNote | null,
