@@ -1,6 +1,6 @@
 import { UNREACHABLE } from '../data/api/requests.ts'
+import type { OnboardingState } from '../state/firstUse.ts'
 import type { LibraryState } from '../state/libraryState.ts'
-import type { OnboardingState } from './firstUse/firstUse.ts'
 
 /** What an error says when macOS keeps the app from Voice Memos, as far as is known. */
 export const FULL_DISK_ACCESS_PATTERN =

@@ -6,15 +6,15 @@ import { fetchSettings } from '../../data/api/settings.ts'
 import { isProcessed } from '../../data/processed.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
+import { missingModels } from '../../state/firstUse.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { USUAL_CHOICE } from '../../state/runFollower.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { Button } from '../controls/Button.tsx'
 import { CloseButton } from '../controls/CloseButton.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
 import { Switch } from '../controls/Switch.tsx'
-import { missingModels } from '../firstUse/firstUse.ts'
-import { useSetupText } from '../firstUse/setupWordsInForce.ts'
 
 /** Has a share of the library heard, written down and named, and shows how far that is. Closing it stops nothing. */
 export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {

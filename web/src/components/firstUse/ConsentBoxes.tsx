@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import type { Sight } from '../../lib/useUnseen.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import type { SetupStepData } from './setupStepData.ts'
-import { useSetupText } from './setupWordsInForce.ts'
 import { TickBox } from './TickBox.tsx'
 import { useSavedSwitch } from './useSavedSwitch.ts'
 

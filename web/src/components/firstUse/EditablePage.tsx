@@ -1,9 +1,9 @@
 import { createContext, type MouseEvent, type ReactNode, useContext } from 'react'
 import { parseWelcomePage } from '#shared/setupPage.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { useWordsEditor } from '../testers/useWordsEditor.tsx'
 import { type PageControl, renderSetupPage, type SetupPageOptions } from './renderSetupPage.tsx'
-import { useSetupText } from './setupWordsInForce.ts'
 
 /** Where setup is only looked at, its controls are drawn and do nothing. */
 export const ControlsInert = createContext(false)

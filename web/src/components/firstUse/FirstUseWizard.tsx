@@ -6,7 +6,6 @@ import { onServerContact, serverContact } from '../../data/serverContact.ts'
 import { termsAccepted } from '../../data/terms.ts'
 import { usePoll } from '../../lib/usePoll.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
-import { toggleHelp, useHelpOpen } from '../help/helpOpen.ts'
 import {
   downloadNote,
   FIRST_USE_STEPS,
@@ -15,7 +14,10 @@ import {
   modelsReady,
   modelsUnderWay,
   showStage,
-} from './firstUse.ts'
+} from '../../state/firstUse.ts'
+import { useSetupText, useSetupWords } from '../../state/setupWordsInForce.ts'
+import { noteFirstUseStepShown } from '../../state/stepShown.ts'
+import { toggleHelp, useHelpOpen } from '../help/helpOpen.ts'
 import { LibraryPercentChooser } from './LibraryPercentChooser.tsx'
 import { ModelsWaitPanel } from './ModelCards.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
@@ -25,8 +27,6 @@ import { NOTHING_READ, readSetupAnswers } from './readSetupAnswers.ts'
 import { ShowStep } from './ShowStep.tsx'
 import { StepFrame } from './StepFrame.tsx'
 import { isLibraryReadable, type SetupStepData, type StepGate } from './setupStepData.ts'
-import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
-import { noteFirstUseStepShown } from './stepShown.ts'
 import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
 import { VoiceMemosStep } from './VoiceMemosStep.tsx'
 import { WelcomeStep } from './WelcomeStep.tsx'

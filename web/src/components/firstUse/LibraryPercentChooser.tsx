@@ -4,10 +4,10 @@ import { LIBRARY_PERCENTS, type LibraryPercent } from '#shared/libraryPercents.t
 import { fetchLibrarySlices } from '../../data/api/analyze.ts'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
 import { usePoll } from '../../lib/usePoll.ts'
+import { useSetupText, useSetupWords } from '../../state/setupWordsInForce.ts'
 import { ControlsInert, EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
 import { CALM_LOOK, type PageLook } from './renderSetupPage.tsx'
-import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 import { sliceLines } from './sliceLines.ts'
 
 const HEADING_ID = 'ready-library'

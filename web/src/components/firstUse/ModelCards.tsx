@@ -2,13 +2,13 @@ import { Check, Download } from 'lucide-react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ApiModel } from '#shared/models.ts'
 import { modelSizeLabel } from '../../data/byteLabels.ts'
+import { type ForModels, MODEL_WORDS, setupModels } from '../../state/firstUse.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { Button } from '../controls/Button.tsx'
 import { ProgressBar } from '../controls/ProgressBar.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
-import { type ForModels, MODEL_WORDS, setupModels } from './firstUse.ts'
 import type { ModelDownload, ModelDownloads } from './modelDownloads.ts'
 import type { SetupStepData } from './setupStepData.ts'
-import { useSetupText } from './setupWordsInForce.ts'
 
 interface ModelCardProps {
   label: string

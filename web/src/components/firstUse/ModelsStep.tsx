@@ -1,10 +1,10 @@
 import { useUnseen } from '../../lib/useUnseen.ts'
+import { modelsUnderWay } from '../../state/firstUse.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { CONSENT_HEADING_ID, ProblemReportsBox, UsageDataBox } from './ConsentBoxes.tsx'
 import { EditablePage } from './EditablePage.tsx'
-import { modelsUnderWay } from './firstUse.ts'
 import { ModelCards, type ModelCardsProps } from './ModelCards.tsx'
 import { CALM_LOOK, renderPageLines } from './renderSetupPage.tsx'
-import { useSetupText } from './setupWordsInForce.ts'
 
 const LOOK = {
   ...CALM_LOOK,

@@ -4,12 +4,12 @@ import type { NotesAccessStatus } from '#shared/notesAccess.ts'
 import { askNotesAccess } from '../../data/api/setup.ts'
 import { AUTOMATION_PANE } from '../../data/systemSettingsLinks.ts'
 import { usePoll } from '../../lib/usePoll.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { Button } from '../controls/Button.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
 import { EditablePage } from './EditablePage.tsx'
 import { CALM_LOOK } from './renderSetupPage.tsx'
 import type { SetupStepData } from './setupStepData.ts'
-import { useSetupText } from './setupWordsInForce.ts'
 import { useSavedSwitch } from './useSavedSwitch.ts'
 
 /** The user may be in System Settings just now. */

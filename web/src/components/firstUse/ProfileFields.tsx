@@ -3,7 +3,7 @@ import { type ComponentProps, useId, useRef, useState } from 'react'
 import { PROFILE_TEXT_MAX_CHARS, type ProfileDraft } from '#shared/profile.ts'
 import type { ProfileErrors } from '../../data/profileForm.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
-import { useSetupText } from './setupWordsInForce.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 
 const FIELD = 'field h-8 w-full px-2 select-text'
 

@@ -4,10 +4,10 @@ import { setupStepTitle } from '../../data/setupWords.ts'
 import { mergeClassNames } from '../../lib/classNames.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useAppName } from '../../state/edition.tsx'
+import { FIRST_USE_STEPS, firstUseStepAt } from '../../state/firstUse.ts'
+import { useSetupText, useSetupWords } from '../../state/setupWordsInForce.ts'
 import { AppLogo } from '../controls/AppLogo.tsx'
 import { Button } from '../controls/Button.tsx'
-import { FIRST_USE_STEPS, firstUseStepAt } from './firstUse.ts'
-import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 
 /** A new step is read from its heading on, and no key that is still held down goes on to the next. */
 const takeFocus = (heading: HTMLElement | null) => heading?.focus()

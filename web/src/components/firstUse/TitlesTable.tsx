@@ -1,9 +1,9 @@
 import { ArrowRight, Check } from 'lucide-react'
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import type { AnalyzeRunProgress } from '#shared/analyzeRun.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { Spinner } from '../controls/Spinner.tsx'
 import { GrowingArrows } from './GrowingArrows.tsx'
-import { useSetupText } from './setupWordsInForce.ts'
 import type { ShowRow } from './showPacing.ts'
 
 /** Between two steps a take that gets its title is being written down. */

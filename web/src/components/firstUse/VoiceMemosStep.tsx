@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { openFullDiskAccess } from '../../data/openFullDiskAccess.ts'
 import { CONTACT_SUPPORT_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { usePoll } from '../../lib/usePoll.ts'
+import { useSetupText, useSetupWords } from '../../state/setupWordsInForce.ts'
 import { Button } from '../controls/Button.tsx'
 import { Spinner } from '../controls/Spinner.tsx'
 import { describeLibrary } from './describeLibrary.ts'
@@ -9,7 +10,6 @@ import { EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
 import { CALM_LOOK, type PageLook } from './renderSetupPage.tsx'
 import { isLibraryReadable, type SetupStepData } from './setupStepData.ts'
-import { useSetupText, useSetupWords } from './setupWordsInForce.ts'
 
 /** The user may be in System Settings just now. */
 const LOOK_AGAIN_MS = 3000

@@ -3,7 +3,7 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import type { ApiModel } from '#shared/models.ts'
 import { type DownloadReason, downloadModel, removeModel } from '../../data/api/models.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
-import { type ForModels, setupModels } from './firstUse.ts'
+import { type ForModels, setupModels } from '../../state/firstUse.ts'
 import type { SetupStepData } from './setupStepData.ts'
 
 export interface ModelDownload {

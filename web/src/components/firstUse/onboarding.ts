@@ -1,5 +1,5 @@
 import { readStored, writeStored } from '../../lib/storage.ts'
-import type { OnboardingState } from './firstUse.ts'
+import type { OnboardingState } from '../../state/firstUse.ts'
 
 const FORCE_KEY = 'pellucrane.onboarding.force'
 const DISMISSED_KEY = 'pellucrane.onboarding.dismissed'

@@ -4,10 +4,10 @@ import { createRoot } from 'react-dom/client'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { parseWelcomePage } from '#shared/setupPage.ts'
 import { SETUP_WORDS, withSetupText } from '../../data/setupWords.ts'
+import { SetupWordsInForce } from '../../state/setupWordsInForce.ts'
 import { EditablePage } from './EditablePage.tsx'
 import { MarkedText } from './MarkedText.tsx'
 import { type PageLook, renderPageLines, renderSetupPage } from './renderSetupPage.tsx'
-import { SetupWordsInForce } from './setupWordsInForce.ts'
 
 async function show(what: ReactNode) {
   const place = document.body.appendChild(document.createElement('div'))

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import type { StartupResponse, StartupVerdict } from '#shared/startup.ts'
 import { fetchStartup } from '../../data/api/startup.ts'
+import { checkFirstUse, onboardingFromCheck, onboardingOnStartup } from '../../state/firstUse.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { finishSetup } from './finishSetup.ts'
-import { checkFirstUse, onboardingFromCheck, onboardingOnStartup } from './firstUse.ts'
 import { initialOnboardingState, rememberSetupDone, setTourPending } from './onboarding.ts'
 
 /** Where neither the window nor the server knows of setup, the profile itself tells. */

@@ -11,12 +11,12 @@ import {
   sayOnWindow,
   TOGGLE_HELP_EVENT,
 } from '../../data/windowEvents.ts'
+import { SETTINGS_TABS } from '../../state/settingsTabs.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { showWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
 import { stubMicrophone } from '../../testing/stubMicrophone.ts'
 import { rememberSetupDone } from '../firstUse/onboarding.ts'
-import { SETTINGS_TABS } from '../settings/settingsTabs.ts'
 
 /** What has to be on its screen, as the music edition calls it. */
 const MUSIC_ONLY = ['notebook-top-bar/tuner', 'notebook-track/text-and-chords-icons']

@@ -11,8 +11,8 @@ import {
 import { useAppName, useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { useTriageLabels } from '../../state/settings.tsx'
-import { firstUseStepShown, onFirstUseStepShown } from '../firstUse/stepShown.ts'
-import { onSettingsTabShown, shownSettingsTab } from '../settings/settingsTabs.ts'
+import { onSettingsTabShown, shownSettingsTab } from '../../state/settingsTabs.ts'
+import { firstUseStepShown, onFirstUseStepShown } from '../../state/stepShown.ts'
 
 /** The help there is in this app now, and which of it is about what the window shows. Without words it's the built-in one. */
 export function useHelpPages(words: HelpWords | null) {

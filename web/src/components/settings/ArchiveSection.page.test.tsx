@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { recordingAudioUrl } from '../../data/api/library.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { requestSettingsTab } from '../../state/settingsTabs.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording } from '../../testing/recordings.ts'
 import { toneUrl } from '../../testing/tone.ts'
-import { requestSettingsTab } from './settingsTabs.ts'
 
 vi.mock('../../data/api/library.ts', { spy: true })
 

@@ -1,6 +1,11 @@
 import type { KeyboardEvent } from 'react'
 import { mergeClassNames } from '../../lib/classNames.ts'
-import { adjacentSettingsTab, SETTINGS_TABS, type SettingsTab, storeSettingsTab } from './settingsTabs.ts'
+import {
+  adjacentSettingsTab,
+  SETTINGS_TABS,
+  type SettingsTab,
+  storeSettingsTab,
+} from '../../state/settingsTabs.ts'
 
 const STEPS = new Map([
   ['ArrowLeft', -1],

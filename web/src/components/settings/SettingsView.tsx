@@ -7,15 +7,15 @@ import { PROCESS_LIBRARY_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { useSharedAnalyzeRun } from '../../state/analyzeRun.tsx'
 import { useAppName } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
-import { Button } from '../controls/Button.tsx'
-import { SettingsPanels } from './SettingsPanels.tsx'
-import { SettingsTabList } from './SettingsTabList.tsx'
 import {
   initialSettingsTab,
   notifySettingsTabShown,
   onSettingsTabRequest,
   takeSettingsTabRequest,
-} from './settingsTabs.ts'
+} from '../../state/settingsTabs.ts'
+import { Button } from '../controls/Button.tsx'
+import { SettingsPanels } from './SettingsPanels.tsx'
+import { SettingsTabList } from './SettingsTabList.tsx'
 
 /** The menu that led here is gone, and the focus with it. */
 const takeFocus = (heading: HTMLElement | null) => heading?.focus()

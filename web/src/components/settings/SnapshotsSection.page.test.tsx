@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { SnapshotList, SnapshotSummary } from '#shared/snapshots.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { requestSettingsTab } from '../../state/settingsTabs.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
-import { requestSettingsTab } from './settingsTabs.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const panel = page.getByRole('tabpanel', { name: 'Backups' })

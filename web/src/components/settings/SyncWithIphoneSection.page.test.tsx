@@ -2,9 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import type { ContainerStatus } from '#shared/containerSync.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { requestSettingsTab } from '../../state/settingsTabs.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { syncPass, syncStatus } from '../../testing/syncStatus.ts'
-import { requestSettingsTab } from './settingsTabs.ts'
 
 vi.mock(import('../../data/betaScope.ts'), async (load) => {
   const { BETA_SCOPE } = await load()

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { requestSettingsTab } from '../../state/settingsTabs.ts'
 import { madeUpServer } from '../../testing/madeUpServer.ts'
 import { showWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
 import { rememberSetupDone } from '../firstUse/onboarding.ts'
 import { showHelp } from '../help/helpOpen.ts'
-import { requestSettingsTab } from '../settings/settingsTabs.ts'
 
 const note = page.getByRole('textbox', { name: 'Note for the developers' })
 

@@ -4,11 +4,11 @@ import { errorMessage } from '#shared/errorMessage.ts'
 import { postTesterNote } from '../../data/api/testers.ts'
 import { recordingNowOf } from '../../data/takeover.ts'
 import { useEdition } from '../../state/edition.tsx'
+import { FIRST_USE_STEPS } from '../../state/firstUse.ts'
 import { useLibrary } from '../../state/library.tsx'
-import { FIRST_USE_STEPS } from '../firstUse/firstUse.ts'
-import { firstUseStepShown, onFirstUseStepShown } from '../firstUse/stepShown.ts'
+import { onSettingsTabShown, SETTINGS_TABS, shownSettingsTab } from '../../state/settingsTabs.ts'
+import { firstUseStepShown, onFirstUseStepShown } from '../../state/stepShown.ts'
 import { useHelpOpen } from '../help/helpOpen.ts'
-import { onSettingsTabShown, SETTINGS_TABS, shownSettingsTab } from '../settings/settingsTabs.ts'
 import {
   bossNoteContext,
   bossNoteViewName,

@@ -3,7 +3,7 @@ import type { EditableSetupWords } from '#shared/setupEditing.ts'
 import { fetchDevSetupWords, fetchHelpEditMode, saveDevSetupText } from '../../data/api/testers.ts'
 import { SETUP_WORDS, withAppNameInSetup, withSetupText } from '../../data/setupWords.ts'
 import { useAppName } from '../../state/edition.tsx'
-import { SetupWordsInForce } from '../firstUse/setupWordsInForce.ts'
+import { SetupWordsInForce } from '../../state/setupWordsInForce.ts'
 import { onHelpEditModeChange } from '../help/helpEditMode.ts'
 import type { SetupEditHandle } from './setupEditSession.ts'
 

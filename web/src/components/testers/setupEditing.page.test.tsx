@@ -4,10 +4,10 @@ import type { StoredSettings } from '#shared/settings.ts'
 import { takeNames } from '../../data/edition.ts'
 import { SETUP_WORDS, setupText } from '../../data/setupWords.ts'
 import { SETTINGS_EVENT, SHOW_TOUR_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
+import { requestSettingsTab } from '../../state/settingsTabs.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { stubMicrophone } from '../../testing/stubMicrophone.ts'
 import { announceHelpEditMode } from '../help/helpEditMode.ts'
-import { requestSettingsTab } from '../settings/settingsTabs.ts'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const title = (name: string) => page.getByRole('heading', { level: 1, name })

@@ -1,10 +1,10 @@
 import { type CSSProperties, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { isSecondPress } from '../../lib/secondPress.ts'
+import { useSetupText } from '../../state/setupWordsInForce.ts'
 import { Button } from '../controls/Button.tsx'
 import { CloseButton } from '../controls/CloseButton.tsx'
 import { DialogFrame } from '../controls/DialogFrame.tsx'
 import { renderPageLines } from '../firstUse/renderSetupPage.tsx'
-import { useSetupText } from '../firstUse/setupWordsInForce.ts'
 import { useWordsEditor } from '../testers/useWordsEditor.tsx'
 import { TOUR_FADE_IN_MS } from './tourFade.ts'
 import {

@@ -5,7 +5,7 @@ import {
   type SetupSection,
   type SetupVars,
   setupText,
-} from '../../data/setupWords.ts'
+} from '../data/setupWords.ts'
 
 /** The words that setup shows: the built-in ones, unless an edited copy is given here. */
 export const SetupWordsInForce = createContext(SETUP_WORDS)

@@ -2,9 +2,9 @@ import { firstUseNeeded } from '#shared/firstUse.ts'
 import { type ApiModel, TITLE_MODEL_ID } from '#shared/models.ts'
 import { isProfileComplete } from '#shared/profile.ts'
 import type { SettingsResponse } from '#shared/settings.ts'
-import { fetchSettings } from '../../data/api/settings.ts'
-import { fetchHealth } from '../../data/api/startup.ts'
-import { SETUP_WORDS, setupStepTitle, setupText } from '../../data/setupWords.ts'
+import { fetchSettings } from '../data/api/settings.ts'
+import { fetchHealth } from '../data/api/startup.ts'
+import { SETUP_WORDS, setupStepTitle, setupText } from '../data/setupWords.ts'
 
 const STEP_KEYS = ['welcome', 'models', 'voiceMemos', 'notes', 'name', 'show'] as const
 export type FirstUseStep = (typeof STEP_KEYS)[number]

@@ -1,11 +1,11 @@
-import { BETA_SCOPE } from '../../data/betaScope.ts'
+import { BETA_SCOPE } from '../data/betaScope.ts'
 import {
   onWindowEvent,
   SETTINGS_TAB_EVENT,
   SETTINGS_TAB_SHOWN_EVENT,
   sayOnWindow,
-} from '../../data/windowEvents.ts'
-import { readStored, writeStored } from '../../lib/storage.ts'
+} from '../data/windowEvents.ts'
+import { readStored, writeStored } from '../lib/storage.ts'
 
 const ALL_TABS = [
   { id: 'general', label: 'General', shown: true },

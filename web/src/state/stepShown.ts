@@ -1,4 +1,4 @@
-import { FIRST_USE_STEP_SHOWN_EVENT, onWindowEvent, sayOnWindow } from '../../data/windowEvents.ts'
+import { FIRST_USE_STEP_SHOWN_EVENT, onWindowEvent, sayOnWindow } from '../data/windowEvents.ts'
 import type { FirstUseStep } from './firstUse.ts'
 
 let shown: FirstUseStep | null = null
