@@ -47,7 +47,6 @@ const OFFERED = [
   'notes/sendCommand.ts',
   'player/EffectsPopover.tsx',
   'player/heldAudio.ts',
-  'player/levels.ts',
   'player/peaks.ts',
   'player/playbackPosition.ts',
   'player/recordingEffects.ts',

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react'
+import { bandLevels, meterDb, meterLevel, meterText } from '../../data/effects/levels.ts'
 import { buildAudioGraph } from './audioGraph.ts'
 import type { AudioGraph } from './audioRegistry.ts'
-import { bandLevels, meterDb, meterLevel, meterText } from './levels.ts'
 import { loudestSample } from './loudestSample.ts'
 
 /** How far a mark that shows the last peak falls with each frame. */

@@ -1,4 +1,4 @@
-import { meterLevel } from '../player/levels.ts'
+import { meterLevel } from '../../data/effects/levels.ts'
 
 export const METER_SEGMENTS = 14
 

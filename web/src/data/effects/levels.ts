@@ -1,5 +1,5 @@
-import { gainToDb } from '../../data/effects/decibels.ts'
-import { eqBandEdges } from '../../data/effects/eqBands.ts'
+import { gainToDb } from './decibels.ts'
+import { eqBandEdges } from './eqBands.ts'
 
 /** Under it a band counts as still. */
 const STILL = 6

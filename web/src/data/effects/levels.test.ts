@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { EQ_FREQUENCIES } from '../../data/effects/eqBands.ts'
+import { EQ_FREQUENCIES } from './eqBands.ts'
 import { bandLevels, meterLevel, meterText } from './levels.ts'
 
 test.each([48_000, 16_000])('a sound is in its own band, at %i Hz', (sampleRate) => {
