@@ -108,6 +108,17 @@ function windowFault(file: string, imported: string) {
   return subject === null || isOwn || file === SCREEN_CHOOSER ? null : `that's for ${subject}/ alone`
 }
 
+/** A subject of the window that imports another, and where. */
+type SubjectUse = readonly [user: string, used: string, where: string]
+
+/** What is left of the uses once those that can't be part of a ring are gone. */
+function usesInRing(uses: readonly SubjectUse[]): readonly SubjectUse[] {
+  const left = uses.filter(
+    ([user, used]) => uses.some(([other]) => other === used) && uses.some(([, other]) => other === user),
+  )
+  return left.length === uses.length ? uses : usesInRing(left)
+}
+
 /** What a file may not import, by the two paths from the checkout; a package is its name. */
 function fault(file: string, imported: string) {
   const [top, folder = ''] = file.split('/')
@@ -160,6 +171,21 @@ test('every folder imports only what stands above it', () => {
     }),
   )
   expect(faults).toEqual([])
+})
+
+test('the subjects of the window import each other in no ring', () => {
+  const subject = (file: string) => /^web\/src\/components\/([^/]+)\//.exec(file)?.[1]
+  const sources = sourcesIn('web').filter((file) => !/\.test\.tsx?$/.test(file))
+  const uses = sources.flatMap((file) =>
+    importsOf(file).flatMap((imported): SubjectUse[] => {
+      const [user, used] = [subject(file), subject(imported)]
+      return user && used && user !== used ? [[user, used, `${file} imports ${imported}`]] : []
+    }),
+  )
+  expect(uses.length).toBeGreaterThan(100)
+  expect(usesInRing(uses).map(([, , where]) => where)).toEqual([])
+  const back: SubjectUse = ['controls', 'notebook', 'nowhere']
+  expect(usesInRing([...uses, back])).toContain(back)
 })
 
 test.each([
