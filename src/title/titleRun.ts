@@ -50,7 +50,7 @@ export const listDoneIds = (index: ReadableIndex) =>
     isPreserveIncomingTitlesEnabled() ? listSettledTitleSourceIds(index) : listTitledSourceIds(index),
   )
 
-/** Gives each recording its words and, if asked, its title, one after the other. */
+/** Has the words of each recording written down and, unless only they are wanted, finds its title in them. */
 export async function runTitleSuggestions(
   { recordings, onProgress, ...options }: TitleRunOptions,
   withIndex: WithIndex = libraryIndex,
