@@ -13,6 +13,8 @@ async function choose(page: Page, name: string) {
   await page.getByRole('menuitem', { name }).click()
 }
 
+const settingsLoaded = (page: Page) => page.getByRole('tabpanel').waitFor()
+
 type Screen = [part: string, open: (page: Page) => Promise<unknown>]
 
 /** One after the other, each with the part of the window that it changes. */
@@ -32,7 +34,7 @@ const SCREENS: Screen[] = [
   ['[data-returns-focus]', (page) => search(page, '').then(() => page.keyboard.press('Meta+h'))],
   ['dialog', (page) => choose(page, 'Contact Support…')],
   ['dialog', (page) => leave(page).then(() => choose(page, 'About'))],
-  ['main', (page) => leave(page).then(() => choose(page, 'Settings'))],
+  ['main', (page) => leave(page).then(() => choose(page, 'Settings').then(() => settingsLoaded(page)))],
   ...['Sync', 'Archive', 'Backups', 'Privacy', 'About'].map(
     (name): Screen => ['[role=tabpanel]:not([hidden])', (page) => page.getByRole('tab', { name }).click()],
   ),
