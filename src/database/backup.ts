@@ -32,7 +32,7 @@ function removeUnfinishedCopies(backup: string) {
   }
 }
 
-/** Whatever its size: an opening that breaks off leaves a first page in a new index, or all of its tables. */
+/** Whether there is anything to keep. An opening that breaks off leaves a first page in a new index, or all of its tables. */
 function holdsRows(index: ReadableIndex) {
   const tables = index
     .prepare<[], string>("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")

@@ -27,7 +27,7 @@ export function foldLogIn(dbPath: string) {
   }
 }
 
-/** The same for an index that only has to make room. One that is damaged goes with its log as it is. */
+/** Does as `foldLogIn` for an index that only has to make room. One that is damaged goes with its log as it is. */
 export function canMakeRoom(dbPath: string) {
   try {
     return foldLogIn(dbPath)

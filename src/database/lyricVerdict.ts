@@ -15,7 +15,7 @@ export function effectiveLyricVerdict(note: LyricVerdicts): LyricVerdict | null 
   return note.lyricModelVerdict === 'not' ? 'not' : 'lyrics'
 }
 
-/** The same rule for a query. */
+/** The rule of `effectiveLyricVerdict` for a query. */
 export const EFFECTIVE_LYRIC_VERDICT_SQL = `COALESCE(
   lyric_override,
   CASE WHEN lyric_verdict = 'maybe' AND lyric_model_verdict IS NOT NULL

@@ -81,7 +81,7 @@ export function upsertTranscript(
     const areCleared = areWordsCleared(index, sourceId)
     // A sample wouldn't travel, and the others would find older words again.
     if (areCleared && (!bringsWords(transcript) || transcript.isPartial)) return
-    // Whatever the status: words typed over a failed transcription may come from the phone still marked as failed.
+    // Their status doesn't matter: words typed over a failed transcription may come from the phone still marked as failed.
     const replacesUser = stored?.userEdited === true
     if (replacesUser && (!force || isUserWrittenTranscript(stored) || !bringsWords(transcript))) return
     const row: TranscriptRow = {

@@ -44,7 +44,7 @@ export function listNoteImportStates(index: ReadableIndex) {
   return new Map(rows.map(({ noteId, state }) => [noteId, state]))
 }
 
-/** Those of a batch that no undo has settled yet, in the order of their import. */
+/** The imported notes of a batch that no undo has settled yet, in the order of their import. */
 export const listLiveNoteImports = (index: ReadableIndex, batchId: string) =>
   index
     .prepare<[string], NoteImportRow>(

@@ -41,8 +41,8 @@ export function withoutOutboxEmission<T>(work: () => T extends PromiseLike<unkno
 }
 
 /**
- * Queues changes for the phone. Call it in the transaction that stores them, so that both happen or neither. What is old
- * news carries the time that's given for it.
+ * Queues changes for the phone; the next sync pass writes them into the shared folder. Call it in the transaction that
+ * stores them, so that both happen or neither. What is old news carries the time that's given for it.
  */
 export function enqueueOutboxOps(
   index: WritableIndex,

@@ -27,7 +27,7 @@ const SETTLED = `SELECT source_id FROM title_suggestions WHERE (${HAS_TITLE} OR 
 /** Recordings that need no further try: they have a title, or came with one worth keeping. */
 export const listSettledTitleSourceIds = (index: ReadableIndex) => idSet(index, SETTLED)
 
-/** Those of these recordings whose work came to its end, wherever they were made. */
+/** Which of these recordings were worked on to the end, wherever they were made. */
 export const processingCompleted = (index: ReadableIndex, sourceIds: Iterable<string>) =>
   new Set(
     selectByIds<{ id: string }>(
@@ -39,7 +39,7 @@ export const processingCompleted = (index: ReadableIndex, sourceIds: Iterable<st
   )
 
 /**
- * Those of them that were also listened to for their words. A recording that was renamed before still needs that. One whose
+ * Which of these recordings were listened to for their words. One that was renamed before that still needs it. One whose
  * words the user cleared doesn't: its title tells that there were some.
  */
 export function withWords(index: ReadableIndex, sourceIds: ReadonlySet<string>) {

@@ -57,7 +57,7 @@ export const upsertSyncedTranscript = (
     const { segments, lost } = carryChords(stored?.segments ?? [], row.segments, {
       areUsers: row.userEdited,
     })
-    // Else a phone on which a line is changed every day would leave as many copies, and nobody can delete them.
+    // Lines that a saved copy holds need no other: a phone that changes one every day would leave a copy a day, for good.
     const saved = lost.length ? listSavedTexts(index, row.sourceId).flatMap((copy) => copy.segments) : []
     const areKept = lost.every((line) => saved.some((known) => sameWords([known], [line])))
     // Machines write over each other's words, whatever stands there.

@@ -108,7 +108,7 @@ export const liveTakeCounts = (index: ReadableIndex) =>
       .map(([family, recorded]) => [family, recorded + 1]),
   )
 
-/** The same for the family of one recording, whichever of its members that is. */
+/** How many takes the family of a recording has, the first track counting as one. */
 export function liveTakeCount(index: ReadableIndex, sourceId: string) {
   const [, recorded = 0] =
     index

@@ -124,7 +124,7 @@ const clearedModelOf = (index: ReadableIndex, sourceId: string) =>
 export const areWordsCleared = (index: ReadableIndex, sourceId: string) =>
   clearedModelOf(index, sourceId) !== undefined
 
-/** They did so elsewhere: this Mac, which may never have heard the recording, writes it down only when asked to. */
+/** The words were cleared on another device. This Mac writes the recording down again only when asked to. */
 export const areWordsClearedElsewhere = (index: ReadableIndex, sourceId: string) =>
   clearedModelOf(index, sourceId) === CLEARED_ELSEWHERE_MODEL
 

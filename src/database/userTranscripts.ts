@@ -180,7 +180,7 @@ const changeBackend = (index: WritableIndex, sourceId: string, from: string, to:
 export const releaseUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
   changeBackend(index, sourceId, USER_TRANSCRIPT_BACKEND, RELEASED_TRANSCRIPT_BACKEND)
 
-/** Whoever asks for words has those heard, too, that were cleared on another device. */
+/** For when the user asks for words: lets this Mac also hear a recording whose words were cleared on another device. */
 export function releaseClearedWords(index: WritableIndex, sourceId: string) {
   index
     .prepare('UPDATE transcripts SET transcribe_model = ? WHERE source_id = ? AND transcribe_backend = ?')
@@ -191,7 +191,7 @@ export function releaseClearedWords(index: WritableIndex, sourceId: string) {
 export const protectUserWrittenTranscript = (index: WritableIndex, sourceId: string) =>
   changeBackend(index, sourceId, RELEASED_TRANSCRIPT_BACKEND, USER_TRANSCRIPT_BACKEND)
 
-/** The same for every recording. A crash between the two leaves words that the next machine could replace. */
+/** Makes released words that a crash left behind the user's own again, or the next machine could replace them. */
 export function protectUserWrittenTranscripts(index: WritableIndex) {
   index
     .prepare('UPDATE transcripts SET transcribe_backend = ? WHERE transcribe_backend = ?')
