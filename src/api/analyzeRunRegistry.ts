@@ -109,7 +109,7 @@ class AnalyzeRunHandle {
     this.#result = result
   }
 
-  /** It stays told how far the run came. */
+  /** The progress stays, and tells how far the run came. */
   finishFailed(error: unknown) {
     this.#end('failed')
     this.#error = shownMessage(error)

@@ -61,7 +61,7 @@ export async function readJsonFields(request: IncomingMessage) {
   return isRecord(body) ? body : {}
 }
 
-/** The same, where a body that can't be read counts as an empty one. */
+/** The fields of a JSON body. One that can't be read has none. */
 export async function readFieldsIfAny(request: IncomingMessage) {
   try {
     return await readJsonFields(request)

@@ -21,7 +21,7 @@ export function indexTag(dbPath: string, now = Date.now()) {
     if (facts.some((file) => file?.size && file.mtimeMs > now - tickOf(file.mtimeMs))) return null
     return facts.map((file) => (file?.size ? `${file.ino}.${file.size}.${file.mtimeMs}` : '')).join('/')
   } catch {
-    // Whoever opens it next says what keeps it shut.
+    // Without a tag the library is read anew, and that says what keeps the index shut.
     return null
   }
 }

@@ -27,7 +27,7 @@ export async function readShareRequest(
     return null
   }
   const isTrim = query.get('trim') === '1'
-  // It may leave less than anyone would frame.
+  // A trim may leave less of a recording than the shortest part that can be chosen for sharing.
   const range = parseShareRange(query, isTrim ? 0 : undefined)
   if (range.kind === 'invalid') return refuse(range.error)
   const asked = {

@@ -22,7 +22,7 @@ export interface Route {
   changesProfile?: true
   /** It's for the take being recorded, which loses nothing while another profile is only about to take this one's place. */
   isOfOpenTake?: true
-  /** Whoever wants to sing, or to stop what runs, can't wait until nobody else writes to the library index. */
+  /** It's answered even while others write to the library index: somebody wants to sing, or to stop what runs. */
   isUrgent?: true
   /** What its user would call it, where it may take a while. */
   work?: Work

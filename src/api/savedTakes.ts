@@ -21,7 +21,7 @@ export async function takeInSavedTakes({ startup, library, takes, indexQueue, wi
   library.refresh()
 }
 
-/** Whoever has just sung it reads its words first. */
+/** Has a new take worked on before all others: its singer waits for the words. */
 async function processTakeNow({ startup, hooks, indexQueue, withIndex }: ServerState, sourceId: string) {
   if (startup.kind !== 'ok') return
   await indexQueue.wait()

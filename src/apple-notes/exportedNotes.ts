@@ -11,7 +11,7 @@ export interface ExportedNote {
   contentHash: string
   /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
   wordsHash: string | null
-  /** The same for what stands below the title and the facts: another track may have these words one day. */
+  /** Of the words below the title and the facts. A track that has them one day gets the note, should this track be gone. */
   lyricsHash: string | null
   /** What Notes calls the sound that the app attached; empty where it attached none. Any other attachment is the user's. */
   soundName: string

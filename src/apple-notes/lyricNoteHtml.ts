@@ -12,7 +12,7 @@ export const EMPTY_LINE = '<div><br></div>'
 
 interface WorkingVersionText extends NoteFormatting {
   bodyText: string
-  /** Its own; in Notes it may have another. */
+  /** The working version's own; its note may have another. */
   title: string
 }
 

@@ -30,7 +30,7 @@ async function accessBy(request: () => Promise<unknown>): Promise<NotesAccessRes
 /** Changes nothing in Notes. */
 const requestAppleNotesIngestAccess = () => accessBy(listNoteFolders)
 
-/** The same for the writing side, which asks for less. */
+/** Has macOS ask whether the app may write notes. Notes is asked for its name alone. */
 export async function requestAppleNotesAccess(): Promise<NotesAccessResult> {
   if (!isMac()) {
     const message = 'Sending transcripts to Apple Notes is only available on macOS.'

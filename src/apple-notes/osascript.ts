@@ -29,7 +29,7 @@ export function mapOsascriptError(stderr: string, code: number | null, action = 
     : new AppleNotesAutomationError('failed', `Could not ${action}: ${failure.slice(0, FAILURE_CHARS)}`)
 }
 
-/** It takes as long as Notes does, or the user whom macOS asks first. */
+/** Without a time limit: Notes may take long, and so may the user whom macOS asks first. */
 async function runOsascript(
   args: readonly string[],
   action: string,
@@ -41,7 +41,7 @@ async function runOsascript(
   try {
     done = await runChild('osascript', args, { signal })
   } catch (error) {
-    // Whoever ended it has said why.
+    // The reason why the caller ended the script.
     if (error instanceof AppleNotesAutomationError) throw error
     throw new AppleNotesAutomationError('failed', `Could not launch osascript: ${errorMessage(error)}`)
   }

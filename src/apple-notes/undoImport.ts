@@ -57,7 +57,7 @@ function isEdited(index: ReadableIndex, { sourceId, importedHash }: NoteImportRo
   )
 }
 
-/** Whoever tidies up in Notes after an import has the words in the track alone. */
+/** What became of the note since its import: when it was deleted or changed, the track alone may have its words. */
 function changeInNotes(index: ReadableIndex, { noteId, importedHash }: NoteImportRow) {
   const [gone, changed] = LOST_IN_NOTES
   const note = getAppleNote(index, noteId)

@@ -14,7 +14,7 @@ import { readFieldsIfAny } from '../bodies.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 
-/** Whoever builds the app edits always, so there is nothing to switch. */
+/** A tester switches the editing of help on and off. On a developer's Mac it's always on. */
 const hasEditSwitch = () => !devToolsEnabled() && testerMac()
 
 const wordsFile = ({ server }: ApiCall) => server.editedWords.helpWordsPath ?? helpWordsTarget()

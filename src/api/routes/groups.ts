@@ -40,7 +40,7 @@ const rename = answerFailures(400, async ({ server, request, response, params: {
   )
 })
 
-/** Whoever is in a group that the user put together is there by the user's word. */
+/** All members then count as added by the user, also those that the app had suggested. */
 const replaceMembers = answerFailures(400, async ({ server, request, response, params: { id = '' } }) => {
   const { memberIds } = await readJsonFields(request)
   if (!isTextList(memberIds)) return sendError(response, 400, 'memberIds must be an array of strings')

@@ -49,7 +49,7 @@ const download = ({ response, url, params: { id = '' } }: ApiCall) =>
     const why = url.searchParams.get('why') ?? (isJoining ? 'join' : 'unknown')
     logger.info('models.download_requested', { modelId: id, why, running })
     const model = startOrJoin(id, (progress) => send({ type: 'progress', ...progress }))
-    // Whoever joins is told of the same end, which counts once.
+    // Those who join a download wait for the same model, which is counted once.
     if (!running && isSpeechModel(id)) noteDownload(model)
     return { type: 'done', model: await model }
   })

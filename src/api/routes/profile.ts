@@ -42,13 +42,13 @@ async function startOverWhenQuiet(call: ApiCall, whenIdle: Promise<unknown> | un
   } catch (error) {
     return refuse(errorMessage(error), 'no_copy')
   }
-  // That takes seconds with a large library, and a sync pass may have begun meanwhile.
+  // The copy takes seconds with a large library, and a sync pass may have begun meanwhile.
   if (!(await hasEnded())) return refuse(FINISHING)
   const report = await wipeProfile(server, savedIn)
   // A library of a newer version is this one's now.
   server.startup = checkStartup()
   server.library.refresh()
-  // Whoever was recording finds it once setup has ended.
+  // What was being recorded is saved, and listed once setup has ended.
   void recoverTakes(server)
   sendJson(response, 200, { ok: true, ...report, startup: server.startup })
 }

@@ -46,7 +46,7 @@ function refuseWhileBusy(call: ApiCall) {
   return true
 }
 
-/** It runs in a process of its own, which nobody here can pause. Of another home than the user's it knows nothing. */
+/** The watcher that starts at login has its own process, which nobody here can pause. It knows no home but the usual one. */
 const isWatchedByAgent = () => !process.env.PELLUCRANE_HOME && getLaunchAgentStatus().loaded
 
 /** What was asked for before a restore must be done first, or half of it would be lost. */

@@ -53,7 +53,7 @@ async function finishStaleTake(server: ServerState) {
     // The next start saves it.
     (error) => logger.warn('take.stale_failed', { sourceId, message: errorMessage(error) }),
   )
-  // It has its place while it's still being encoded: whoever has an idea now mustn't wait for that.
+  // The lost take is listed while it's still being encoded: the one that is about to begin mustn't wait for that.
   await takeInSavedTakes(server)
 }
 
@@ -152,7 +152,7 @@ async function addWordsOnlyTrack({ server, request, response }: ApiCall) {
   server.withIndex((index) =>
     withTransaction(index, () => {
       const stored = getTranscript(index, id)
-      // Whoever had no answer may have been away for days, while the track got other words.
+      // A window that got no answer sends its words again, maybe days later, and the track may have got others since.
       if (stored && hasUserWords(stored) && !text.startsWith(stored.text)) keepText(index, stored)
       updateUserTranscript(index, id, segments, { speechKindIfNew: 'lyrics' })
       // Nor may it stay deleted while somebody still types on it.
