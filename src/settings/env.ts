@@ -6,10 +6,6 @@ import { repoRoot } from '../filesystem/repoRoot.ts'
 import { ADDRESSES } from '../shared/buildSettings.ts'
 import { DEFAULT_SETTINGS, getEffectiveSettings } from './settings.ts'
 
-/**
- * Bleed from a radio in the next room measures about -50 dBFS in the speech band, a take of speech or singing about
- * -25, so this separates them with margin.
- */
 export const DEFAULT_SPEECH_GATE_DBFS = DEFAULT_SETTINGS.speechGateDbfs
 
 /** Home and product are fixed before any file is read; set later, they'd send child processes to another home. */
@@ -29,7 +25,10 @@ export function loadEnvFile(path: string, env = process.env) {
   }
 }
 
-/** Both files, but none for a launch as a new user: a developer's own keys and choices would leak into it. */
+/**
+ * Reads the `.env` of the source tree and that of the app's home. Not for a launch as a new user: a developer's own keys and
+ * choices would leak into it.
+ */
 export function loadLocalEnv(path = join(repoRoot(import.meta.url), '.env'), env = process.env) {
   if (env.PELLUCRANE_FRESH_PROFILE === '1') return
   loadEnvFile(path, env)

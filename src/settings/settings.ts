@@ -23,6 +23,7 @@ export const TRIAGE_LABEL_MAX_LENGTH = 24
 export const DEFAULT_SETTINGS: EffectiveSettings = {
   whisperModel: 'large-v3-turbo',
   transcribeBackend: 'whisper_cpp',
+  // Between a radio in the next room, about -50 in the speech band, and a take of speech or singing, about -25.
   speechGateDbfs: -45,
   trimThresholdDbfs: -40,
 }
@@ -138,7 +139,7 @@ export function readSettings(): Readonly<StoredSettings> {
   }
 }
 
-/** The same, or null while nobody knows them: the file is there, but it can't be read or is no JSON. */
+/** The user's choices, or null while nobody knows them: the file is there, but it can't be read or is no JSON. */
 export function readKnownSettings() {
   try {
     const { settings, broken } = read()
