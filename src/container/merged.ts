@@ -120,7 +120,7 @@ export const newMergedRecording = (sourceId: string): MergedRecording => ({
 export const isVisibleMerged = ({ hasCreated, state, sourceAvailable }: MergedRecording) =>
   hasCreated && state.value === 'active' && sourceAvailable.value
 
-/** As they were last spelled. */
+/** The tags that a recording has, as they were last spelled. */
 export const presentTags = ({ tags }: Pick<MergedRecording, 'tags'>) =>
   [...tags]
     .filter(([, { present }]) => present)

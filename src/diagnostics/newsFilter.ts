@@ -1,4 +1,4 @@
-/** They differ each time, whatever was found. */
+/** Fields that differ each time, whatever was found. */
 const ASIDE = ['at', 'durationMs', 'trigger']
 
 /**

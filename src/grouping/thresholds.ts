@@ -6,7 +6,7 @@ export interface GroupingThresholds extends LineMatching {
   lyric: number
   /** … or their sound, where there are too few words. */
   embedding: number
-  /** The same two between a take and the one in the middle of its group. */
+  /** `lyric` and `embedding` between a take and the one in the middle of its group. */
   centreLyric: number
   centreEmbedding: number
   /** Takes of one day that lie no further apart were made in one session … */

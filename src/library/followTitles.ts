@@ -54,7 +54,7 @@ export function followFamilyTitles(
   return followed
 }
 
-/** The same for the whole library: each first track is called what people see. */
+/** Renames the takes of every family whose first track has a new title, by the titles that people see. */
 export function followFamilyTitlesIn(
   index: WritableIndex,
   library: readonly VoiceMemoRecord[],

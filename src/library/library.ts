@@ -101,12 +101,12 @@ export class Library {
     return (await this.#listingWith([id])).byId.get(id) ?? null
   }
 
-  /** The same, or the recording that a words-only track has become: somebody may still be writing on the track. */
+  /** The recording of this id, or the one that took the place of a words-only track: somebody may still write on that. */
   async findWritten(id: string) {
     return (await this.findAllWritten([id])).get(id) ?? null
   }
 
-  /** The same for many: those there are, each under the id that was asked for. */
+  /** Does as `findWritten` for many: those there are, each under the id that was asked for. */
   async findAllWritten(ids: readonly string[]) {
     const found = new Map<string, VoiceMemoRecord>()
     if (!ids.length) return found

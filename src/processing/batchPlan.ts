@@ -27,7 +27,7 @@ export interface BatchPlanOptions {
 export interface PlannedTier extends TierWork {
   toHear: readonly VoiceMemoRecord[]
   toTitle: readonly VoiceMemoRecord[]
-  /** Those that still need it: the others are passed over. */
+  /** Those of `toTitle` that still need a title: the others are passed over. */
   untitled: readonly VoiceMemoRecord[]
 }
 

@@ -15,7 +15,7 @@ export function rateFromRun(
   now = Date.now(),
 ) {
   if (!run) return null
-  // The others cost it nothing.
+  // Takes that the run passed over cost it no time.
   const processed = run.ledger.filter(({ outcome, at }) => outcome === 'processed' && at >= run.startedAt)
   const audioSeconds = processed.reduce((sum, { sourceId }) => sum + (durations.get(sourceId) ?? 0), 0)
   if (processed.length < MIN_RATE_TAKES || audioSeconds < MIN_RATE_AUDIO_SECONDS) return null

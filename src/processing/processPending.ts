@@ -65,7 +65,7 @@ function honourRequest(take: VoiceMemoRecord, withIndex: WithIndex) {
       logger.info('watch.request.honoured', logged(take))
     })
   } catch {
-    // It stays open, too.
+    // The request stays open.
   }
 }
 

@@ -94,7 +94,7 @@ async function prepareIndex(
   if (isOfAnotherMac(snapshot)) withNextIndex(forgetWhatWasTold)
   const isWhole = withNextIndex((index) => bringRecordingsFrom(index, WORKBENCH_INDEX_DB_PATH, isKept))
   keepExportedNotes(withNextIndex)
-  // Its file alone goes over to the profile, and only if there is anything in it.
+  // The index goes over to the profile without its log, and only if there is anything in it.
   if (isThere || withNextIndex(listKnownSourceIds).size) foldLogIn(path)
   else discardFolder(dirname(path))
   const isLost = (sourceId: string) => !(isKept(sourceId) ? isWhole : isThere)

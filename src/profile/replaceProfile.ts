@@ -97,7 +97,7 @@ export function finishRestore() {
     carryOut(plan)
     logger.warn('snapshot.restore_finished', { id: plan.id, before: plan.before })
   } catch {
-    // It's logged, with the snapshot that holds what the profile was.
+    // `carryOut` has logged it, with the snapshot that holds what the profile was.
   } finally {
     unlock()
   }

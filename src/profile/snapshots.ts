@@ -40,7 +40,7 @@ function newSnapshotId(root: string, now: Date) {
   return id
 }
 
-/** It would hold itself, and a restore would replace it. */
+/** A folder inside the profile would be copied into its own snapshots, and a restore would replace it. */
 function refuseToHoldItself(root: string) {
   const folder = Object.values(PROFILE_TREES).find((tree) => tree === root || isInside(tree, root))
   if (folder) throw new Error(`Snapshots can't be kept in ${folder}, which they hold. Choose another folder.`)
@@ -72,7 +72,7 @@ async function copyFiles(folder: string, reason: SnapshotReason) {
       await (name === INDEX_NAME ? backupIndex(path, copy) : copyToDisk(path, copy))
       copied.files.push({ name, bytes: statSync(copy).size })
     } catch (error) {
-      // It must not keep the user from going back to a whole one, or from a new one.
+      // A damaged index must not keep the user from restoring a whole one, or from starting over.
       if (!reason.startsWith('before-') || !isDamage(error)) throw error
       copied.files.push(...(await keepDamagedIndex(folder)))
       copied.absent.push(name)

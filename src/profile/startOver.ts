@@ -127,7 +127,7 @@ export function removeLeftovers(folder: string) {
   let removed = 0
   for (const name of namesIn(folder) ?? []) {
     const end = LEFTOVER_ENDS.find((end) => name.startsWith('.') && name.endsWith(end))
-    // Whoever is still at it holds the lock of that clip or take.
+    // An encoder that still runs holds the lock of its clip or take.
     const release = end && claim(join(folder, `${name.slice(0, -end.length)}.lock`))
     if (!release) continue
     try {
@@ -152,7 +152,7 @@ export async function resetFirstUseProfile({
 }: ProfileResetOptions): Promise<ProfileResetReport> {
   // First of all, so that the log tells a profile that was emptied from one that was lost.
   logger.info('profile.reset_started', { reason, keepModels })
-  // It has the model's file open.
+  // While the title model is loaded, its file is open.
   if (!keepModels) await unloadLocalTitleModel()
   const removed = firstUseProfileFiles().filter((path) => existsSync(path))
   setUnreadableIndexAside()

@@ -77,7 +77,7 @@ export function checkStartup(indexPath = WORKBENCH_INDEX_DB_PATH): StartupVerdic
     setStrayLogAside(indexPath)
     openWorkbenchIndex(indexPath).close()
   } catch (error) {
-    // Whoever opens it next says why it stays shut, and upgrades it once it doesn't.
+    // An index out of reach isn't damaged: the next that opens it tells why it can't, or upgrades it.
     if (error instanceof OutOfReachError) return verdict
     logger.error('startup.migration_failed', {
       reason: errorMessage(error),

@@ -33,7 +33,7 @@ export async function saveWayBack() {
       reason = error
     }
   }
-  // It's set aside whole, and mustn't keep its user from a new one.
+  // An unreadable library is set aside whole, and mustn't keep its user from a new one.
   if (isIndexUnreadable()) return null
   throw new NoWayBackError(reason)
 }

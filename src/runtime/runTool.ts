@@ -10,7 +10,7 @@ interface ToolOptions extends Omit<ChildOptions, 'timeoutMs'> {
   soundSeconds?: number | undefined
 }
 
-/** Such a tool had no time to say anything itself. */
+/** Says why a tool was ended, which had no time to say anything itself. */
 function withReason(result: ChildResult): ChildResult {
   if (result.code !== null) return result
   const reason = result.timedOut ? 'It hung and was ended.' : 'It ended before it was done.'

@@ -84,8 +84,8 @@ export function alignLines(
 }
 
 /**
- * The same after an edit, which leaves most of a long song as it was: the lines before and after it are paired at once, and only
- * those between are left to `align`.
+ * Pairs lines after an edit, which leaves most of a long song as it was: the lines before and after it are paired at once, and
+ * only those between are left to `align`.
  */
 export function alignEdited(
   edited: readonly string[],

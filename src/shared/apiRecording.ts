@@ -141,7 +141,7 @@ export interface PeaksResponse {
   /** From 0 to 1, where 1 is the recording's own loudest sample. */
   peaks: readonly number[]
   rms: readonly number[]
-  /** That sample as a share of full scale. */
+  /** The loudest sample, as a share of full scale. */
   maxAmplitude: number
   resolution: number
   computedAt: string

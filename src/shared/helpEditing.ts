@@ -7,7 +7,7 @@ export interface HelpPageWords {
   sections: { id: string; words: HelpSection }[]
 }
 
-/** Whoever builds the app always edits, and is offered no switch. */
+/** Whether a tester edits help. A developer always does, and is offered no switch. */
 export type HelpEditMode = { offered: false } | { offered: true; on: boolean; editsPath: string }
 
 /** What is published for one version of the app. */

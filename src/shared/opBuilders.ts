@@ -113,7 +113,7 @@ export const transcriptSetOp = (sourceId: string, row: TranscriptRow): OutboxOp<
   },
 })
 
-/** As with titles: it goes before machine words that replace the user's, or alone when those are taken back. */
+/** Machine words never outrank the user's, so this goes before those that replace them, or alone when they're taken back. */
 export const transcriptRevertOp = (sourceId: string): OutboxOp<'transcript.revert'> => ({
   sourceId,
   type: 'transcript.revert',

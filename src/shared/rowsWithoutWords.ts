@@ -35,9 +35,9 @@ function gapWithRoom(gaps: readonly (readonly unknown[])[], sources: readonly nu
 }
 
 /**
- * Whoever wrote the new lines may have seen no chords, and none of the blank lines either. Puts chords that stand over no words,
- * and `blankLines` if wanted, back between the lines where they stood. `sources` has the old line of each new one, or -1; it
- * counts those with words alone.
+ * Puts chords that stand over no words, and `blankLines` if wanted, back between the lines where they stood: the new lines
+ * may have been written where none of these can be seen. `sources` has the old line of each new one, or -1; it counts those
+ * with words alone.
  */
 export function putRowsBack<Line extends Row>(
   lines: readonly Line[],

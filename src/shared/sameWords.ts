@@ -17,7 +17,7 @@ export const sameWords = (a: Words, b: Words) => JSON.stringify(a.map(said)) ===
 
 const lettersOf = (text: string) => text.replace(/[\s()[\]]+/g, '')
 
-/** The same without chords and styles, however the lines are cut. */
+/** Whether the words alone are the same, without chords and styles, however the lines are cut. */
 export const sameText = (a: Words, b: Words) => {
   const letters = (words: Words) => words.map(({ text }) => lettersOf(text)).join('')
   return letters(a) === letters(b)

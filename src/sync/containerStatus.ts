@@ -31,7 +31,7 @@ export function recordContainerError(trigger: SyncTrigger, error: unknown) {
 export function recordContainerPass(pass: ContainerPassRecord) {
   lastPass = pass
   lastError = null
-  // It may go on like that pass after pass, and what was changed here would never reach the phone.
+  // Publishing may fail pass after pass, and what was changed here would never reach the phone.
   if (pass.publishError !== null) {
     recordContainerError(pass.trigger, `The other devices could not be told everything: ${pass.publishError}`)
   }

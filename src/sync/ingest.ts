@@ -46,7 +46,7 @@ import {
 export interface IngestResult extends IngestCounts {
   /** The ids of recordings of which the user's own title or words stayed. */
   preservedLocalEdits: string[]
-  /** The same of what a machine here made later than the others did. */
+  /** The ids of recordings of which a title or words stayed that a machine made here later than elsewhere. */
   preservedNewerLocal: string[]
   /** Titles made from words that nobody sang or said. */
   withheldUntrustedTitles: string[]

@@ -16,7 +16,7 @@ export const SYNC_LOGS_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
 export const memoryOf = (root: string) =>
   join(SYNC_LOGS_DIR, createHash('sha256').update(root).digest('hex').slice(0, 16))
 
-/** Those of every folder that was ever read. Others put files of their own there, such as the Finder. */
+/** The folders with copies of logs, one for each shared folder that was ever read. The Finder may put files there, too. */
 export const listMemories = () =>
   (namesIn(SYNC_LOGS_DIR) ?? [])
     .filter((name) => /^[0-9a-f]{16}$/.test(name))

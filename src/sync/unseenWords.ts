@@ -37,7 +37,7 @@ export function unreadEdits(
  * was typed last is missing then.
  */
 export function mayBeUnseen(text: string, next: string, ops: Ops, selfDeviceId: string | null) {
-  // Then it's for the device that they come from to keep them.
+  // Words that came from another device are for that one to keep.
   if (ops.some((op) => op.deviceId !== selfDeviceId && textOf(op) === text)) return false
   const left = new Set(linesOf(text).filter((line) => line.trim()))
   let typedLast: string[] = []

@@ -22,7 +22,7 @@ export function tidyTitle(raw: string) {
 /** How models talk about a recording instead of naming it. Songs look at the moon, too, but in the middle of a line. */
 const NARRATION = /(?:^|[.,:!?]\s*)looking at|i can identify|recurring themes/i
 
-/** The same for what a model answered. */
+/** The title in what a model answered. One that tells of the recording instead of naming it is none. */
 export function cleanTitle(raw: string) {
   const title = tidyTitle(raw)
   return NARRATION.test(title) ? UNTITLED_SKETCH : title

@@ -65,7 +65,10 @@ function standingTitle(index: WritableIndex, titling: Titling, words: TakeWords)
   return { title: stored?.suggestedTitle ?? null }
 }
 
-/** The same, for a take that came with a name worth keeping as well. Only who asks again gets another for it. */
+/**
+ * The title that stays, or null where a new one may be stored. A name worth keeping that a take came with stays, too, unless
+ * somebody asks again.
+ */
 export const keepTitle = (index: WritableIndex, titling: Titling, words: TakeWords) =>
   withTransaction(index, () => {
     const standing = standingTitle(index, titling, words)

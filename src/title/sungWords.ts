@@ -14,7 +14,7 @@ export interface Place {
 
 export interface SungWord extends Place {
   text: string
-  /** The same, unless it has a spelling of its own. */
+  /** `text` as it was written, if it has a spelling of its own. */
   written: string
 }
 

@@ -10,7 +10,7 @@ interface WordSearch extends Hearing {
   /** What is stored of the take. */
   before: TranscriptRow | null
   force: boolean
-  /** Also when forced. */
+  /** Stored words are used also when forced. */
   reuseTranscript: boolean
 }
 

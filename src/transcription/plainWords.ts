@@ -9,5 +9,5 @@ export const bareWords = (text: string) =>
     .split(/\s+/)
     .filter(Boolean)
 
-/** The same in lower case. */
+/** The words of a text in lower case, without what stands around and between them. */
 export const plainWords = (text: string) => bareWords(text.toLowerCase())

@@ -17,6 +17,6 @@ function withoutLongRuns<Item>(items: readonly Item[], lineOf: (item: Item) => s
 export const collapseRepeatedLines = (text: string) =>
   withoutLongRuns(textLines(text), (line) => line).join('\n')
 
-/** The same for timed lines; a blank one may be a verse break, so it counts as a line. */
+/** Shortens long runs of one timed line. A blank one may be a verse break, so it counts as a line. */
 export const collapseRepeatedSegments = <Segment extends { text?: string }>(segments: readonly Segment[]) =>
   withoutLongRuns(segments, ({ text = '' }) => text)

@@ -5,7 +5,7 @@ export const textLines = (text: string) =>
     .map((line) => line.trim())
     .filter(Boolean)
 
-/** The same for lines that differ only in case and in how they end. */
+/** Answers the same text for lines that differ only in case and in how they end. */
 export const normalizedLine = (line: string) =>
   line
     .trim()

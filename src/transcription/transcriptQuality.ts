@@ -96,7 +96,7 @@ function speechKindOf(
 }
 
 /**
- * The same for words that are stored. Loops were shortened then, and look like speech or a song now: that verdict stays
+ * Judges words that are stored. Their loops were shortened, and look like speech or a song now: they stay hallucinated
  * where a line still stands twice in a row.
  */
 export const judgeStoredWords = ({ speechKind, ...heard }: HeardText & { speechKind: SpeechKind | null }) =>

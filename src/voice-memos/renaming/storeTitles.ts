@@ -54,7 +54,7 @@ function askStore<T>(folder: string, ask: (store: RecordingsDb, table: Recording
   }
 }
 
-/** The same for one recording; its row is empty when the store doesn't have it. */
+/** Lends a recording's row of the store; it's empty when the store doesn't have the recording. */
 const askForRow = <T>(sourceId: string, folder: string, ask: (row: Row, table: RecordingsTable) => T) =>
   askStore(folder, (store, table) => {
     const { name, uniqueIdColumn } = table
@@ -72,7 +72,7 @@ export const readSyncedStoreTitle = (sourceId: string, folder = SYNCED_STORE_REC
 export const readSyncedStoreTitleCandidates = (sourceId: string, folder = SYNCED_STORE_RECORDINGS_DIR) =>
   askForRow(sourceId, folder, (row) => [...new Set(memoTitles({ title: null, rawMetadata: row }))]) ?? []
 
-/** The same, with those first that its window is likely to show. */
+/** Every title under which Voice Memos may list the recording, first those that its window is likely to show. */
 export const readSyncedStoreFindCandidates = (sourceId: string, folder = SYNCED_STORE_RECORDINGS_DIR) =>
   orderFindTitleCandidates(readSyncedStoreTitleCandidates(sourceId, folder))
 
