@@ -68,7 +68,7 @@ export function runProgressFraction(progress: AnalyzeRunProgress | null) {
   return tierCount > 0 && tierIndex > 0 ? Math.min(1, (tierIndex - 1 + ofStage) / tierCount) : ofStage
 }
 
-/** The same in the few words that the top bar has room for. */
+/** How far a run over the library is, in the few words that the top bar has room for. */
 export function runChipLabel(state: AnalyzeRunState | null, progress: AnalyzeRunProgress | null) {
   if (state === 'cancelled') return 'Stopping…'
   if (state === 'paused') return 'Transcribe paused'

@@ -25,7 +25,7 @@ export function styleByKey(event: PressedKey) {
   return true
 }
 
-/** Otherwise whoever takes a paste back loses what was typed before it, too. The browser begins one where the caret is set. */
+/** Keeps a paste apart from what was typed before, which undo would take back with it. Setting the caret is enough for that. */
 function beginUndoStep() {
   const selection = getSelection()
   if (selection?.isCollapsed) selection.collapse(selection.anchorNode, selection.anchorOffset)

@@ -31,7 +31,7 @@ export const setupModels = (settings: Settings): ForModels<ApiModel | undefined>
   title: findModel(settings, TITLE_MODEL_ID),
 })
 
-/** Whoever transcribes by other means needs no file for it. */
+/** Only whisper.cpp needs a model's file. Other means to transcribe are always ready. */
 export const whisperModelReady = (settings: Settings) =>
   settings !== null &&
   (settings.effective.transcribeBackend !== 'whisper_cpp' ||

@@ -15,7 +15,7 @@ interface SharedSettings {
 
 const SettingsContext = createContext<SharedSettings>({ stored: {}, renameTriage: async () => {} })
 
-/** Whoever saves settings says so here, and all of the window follows. */
+/** To be called after settings were saved, so that all of the window follows them. */
 export const notifySettingsSaved = () => sayOnWindow(SETTINGS_SAVED_EVENT)
 export const onSettingsSaved = (listener: () => void) => onWindowEvent(SETTINGS_SAVED_EVENT, listener)
 

@@ -77,7 +77,7 @@ export const reprocess: MenuCommand = {
   shows: () => true,
   isDisabled: ({ id, audioMissing }) => audioMissing || isReprocessing(id),
   run(library, ids) {
-    // That takes a while. A selection left behind would be what Delete means, long after.
+    // Processing takes a while. A selection left behind would be what Delete means, long after.
     if (ids.length > 1) library.dispatch({ type: 'CLEAR_SELECTION' })
     void reprocessTracks(ids, library)
   },

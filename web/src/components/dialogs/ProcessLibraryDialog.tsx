@@ -32,7 +32,7 @@ export function ProcessLibraryDialog({ onClose }: { onClose: () => void }) {
 
   const wasAnalyzing = useRef(analyzing)
   useEffect(() => {
-    // Whoever is about to press Pause as the run ends doesn't begin another one.
+    // At the end of a run Close gets the focus: somebody may be about to press Pause, and would begin another one.
     const hasEnded = wasAnalyzing.current && !analyzing
     wasAnalyzing.current = analyzing
     ;(hasEnded ? close : next).current?.focus()

@@ -170,6 +170,6 @@ export function showRows({ rows }: ShowPacing, isOver = false): ShowRow[] {
 
 const OWN_RUN_SLACK_MS = 5000
 
-/** Whoever asked for a run doesn't mean one from before. Whoever comes back takes the one that is there. */
+/** Whether a run is the one that was asked for at this time, not one from before. Where nobody asked, any run is. */
 export const isOurRun = (startedAt: string, askedAt: number | null) =>
   askedAt === null || Date.parse(startedAt) >= askedAt - OWN_RUN_SLACK_MS

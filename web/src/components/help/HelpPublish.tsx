@@ -103,7 +103,7 @@ function KeyForm({ run }: Pick<PublishingProps, 'run'>) {
   )
 }
 
-/** Whoever presses Return by habit publishes nothing. */
+/** The way back gets the focus, so that Return pressed by habit publishes nothing. */
 const takeFocus = (button: HTMLElement | null) => button?.focus()
 
 function Published({ state, run }: PublishingProps) {

@@ -44,7 +44,7 @@ export function useOpenTrack(
   const openKey = open && trackKey(open.recording)
   const ids = useMemo(() => shown.map(({ id }) => id), [shown])
 
-  // Whoever changes the words that were searched for isn't done with the track.
+  // Whether an edit took away the very words that the search had found: then the user isn't done with the track.
   const isOnlyUnfound = useStableCallback((id: string | null) => {
     const left = memos.filter((memo) => memo.id === id)
     return filterMemos(left, { ...choice, search: '' }).length > 0

@@ -120,7 +120,7 @@ export class AudioPlayer {
   async #start(recording: UiRecording) {
     const audio = this.#audio
     pauseOtherMedia(audio)
-    // Those of another track may have been opened since.
+    // The effects of another track may have been opened since.
     selectEffectsRecording(recording.id)
     if (audio.error) this.#ask(recording, `${TRIED}${Date.now()}`)
     else if (this.#isOutdated(recording)) this.#ask(recording)

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { type RecordingFile, recordingAudioUrl } from '../../data/api/library.ts'
 
-/** Whoever goes through the list by its arrows has no file read, or even converted, for every row. */
+/** A track must stay open for so long, or going through the list would have every file read, or even converted. */
 const STAYS_MS = 300
 
 /** Has the browser read the beginning of a file that is probably played next, so that it then plays at once. */

@@ -54,7 +54,7 @@ export function RecordTake({ recordingId, beforeStart }: RecordTakeProps) {
   const recordRef = useRef<HTMLButtonElement>(null)
   const giveUp = () => {
     flushSync(dismiss)
-    // It has taken the place of what was pressed.
+    // The record button has taken the place of what was pressed.
     recordRef.current?.focus()
   }
   const need = isOwn && (phase === 'needs-microphone' || phase === 'needs-input') ? phase : null

@@ -20,7 +20,7 @@ async function takeLeftDraft(place: string) {
 }
 await Promise.all(storedKeys(PLACES).map(takeLeftDraft))
 
-/** They become tracks just now, so the next blank track begins without them, however long that takes. */
+/** Their words become tracks just now, so the next blank track begins without them, however long that takes. */
 const placesBeingSaved = new Set<string>()
 
 interface Draft {

@@ -46,7 +46,7 @@ function Readout({ reading, string, idle }: ReadoutProps) {
             <span className="tuner-note">
               <NoteName {...string} />
             </span>
-            {/* They never rest, and the meter has them too. */}
+            {/* Cents never rest, so screen readers get them from the meter alone. */}
             <span aria-hidden className="tuner-cents">
               {centsLabel(cents)}
             </span>

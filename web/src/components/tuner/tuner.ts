@@ -31,7 +31,7 @@ export class Tuner {
   /** Aborted when another listening, or none, takes the place of the last. */
   #listening = new AbortController()
 
-  /** Whoever turns to another window or leaves no longer tunes. Works until the answered function is called. */
+  /** Ends the tuning when the window is covered or left. Works until the answered function is called. */
   watchPage = () => {
     const hide = () => {
       const { phase } = this.state.get()

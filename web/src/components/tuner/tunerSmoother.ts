@@ -8,7 +8,7 @@ const READING_FADE_MS = 1000
 /** A third of a second. */
 const MEDIAN_OF = 7
 const EASE_MIN = 0.2
-/** Whoever turns a peg is followed at once. */
+/** A note so far from the shown one is shown at once: somebody turns a peg. */
 const EASE_FULL_CENTS = 10
 const NEW_NOTE_CENTS = 40
 

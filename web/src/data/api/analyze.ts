@@ -19,7 +19,7 @@ export interface AnalyzeRunChoice {
   force: boolean
 }
 
-/** The same for a share of the library: answers what the run did. */
+/** Works on a share of the library, and answers what was done, but only when the run has ended. */
 export async function startAnalyzeRun(choice: AnalyzeRunChoice) {
   const body = { ...choice, fullTranscript: true, pauseBetweenTiers: false }
   const reply = await request('analyze', { method: 'POST', body })

@@ -36,7 +36,7 @@ const NO_RECORDINGS: RecordingListResponse = {
   recordings: [],
 }
 
-/** The same, where a Mac that never had Voice Memos has an empty library: its user can still record. */
+/** The whole library. On a Mac that never had Voice Memos it's empty, and no failure: its user can still record. */
 export async function fetchRecordingsIfAny() {
   try {
     return await fetchRecordings()

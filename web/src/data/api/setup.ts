@@ -24,7 +24,7 @@ export const sendFunnelError = (errorStep: string) => note('funnel', { errorStep
 
 let hasPlayed = false
 
-/** That somebody listens to their takes here. Counted once, however often it's said. */
+/** Counts that somebody listens to their takes here: once, however often it's called. */
 export function sendFirstPlayback() {
   if (!hasPlayed) note('funnel', { step: 'play.first' })
   hasPlayed = true

@@ -3,6 +3,7 @@ import type { EditedWords } from './editedWords.ts'
 
 /** An edit that no server has yet, for a window that ends before it does. */
 export interface KeptEdit extends EditedWords {
+  /** The track's key, which may be an older id than its recording's. */
   recordingId: string
   /** Why it couldn't be saved, if that was tried. */
   error: string | null

@@ -50,7 +50,7 @@ export function reopenKept(recordingId: string, shown: AbortSignal) {
   }
 }
 
-/** The same for all recordings that can still be written on, but for what another window holds. */
+/** Opens what windows that are gone couldn't save, of all recordings that can still be written on. */
 async function takeOverAll(isThere: (recordingId: string) => boolean) {
   const own = new Set(openEdits().map(({ place }) => place))
   const left = keptPlaces().filter((place) => !own.has(place) && isThere(readKept(place)?.recordingId ?? ''))

@@ -15,7 +15,7 @@ import { beginEdit, type EditCaret, type OpenEdit, saveEdit, useOpenEdit } from 
 const VIEW_KEY = 'kpl.transcriptViewMode'
 
 interface ShownWords {
-  /** The key of the take whose words are shown; empty for none. */
+  /** The key of the track whose words are shown, which may be an older id than its recording's; empty for none. */
   recordingId: string
   segments: UiRecording['transcript']
   /** A machine heard them in a song: they are cut into lines. */

@@ -48,6 +48,7 @@ type Library = Pick<LibraryContextValue, 'dispatch' | 'sendEdit' | 'showUnsaved'
 
 const edits = watched<ReadonlyMap<string, OpenEdit>>(new Map())
 export const openEdits = () => [...edits.get().values()]
+/** The open edit of a track, by its key, which may be an older id than its recording's. */
 export const editOf = (recordingId: string) => edits.get().get(recordingId) ?? null
 
 export const useOpenEdit = (recordingId: string) =>
