@@ -56,7 +56,7 @@ interface LargeLibrary extends FilledHome {
   origin: string
 }
 
-/** The same with its server. */
+/** Lends such a library together with a running server. */
 export const withLargeLibrary = <T>(work: (library: LargeLibrary) => Promise<T>, recordings = RECORDINGS) =>
   withFilledHome(async (filled) => {
     const { origin, kill } = await startServerProcess(filled)

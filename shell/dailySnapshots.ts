@@ -17,7 +17,7 @@ async function takeSnapshotIfDue() {
 /** Has the day's snapshot taken for as long as the app is open, which may be weeks. */
 export async function takeDailySnapshots(app: Pick<DesktopApp, 'server'>) {
   if (!app.server) return
-  // It might hold half of each profile.
+  // While the profile is being replaced, a snapshot might hold half of each.
   if (!app.server.replacedBy) await takeSnapshotIfDue()
   // Only now: where all has to be copied to a slow drive, one may take hours.
   setTimeout(takeDailySnapshots, ASK_AGAIN_MS, app).unref()

@@ -73,7 +73,7 @@ export function quitInOrder(app: DesktopApp) {
   }
 
   app.host.onQuitRequest((hold) => {
-    // Whoever asks again doesn't want to wait for a title. What was typed is safe only after the shutdown, though.
+    // Asked again, the app quits without waiting for a title, but not before the shutdown makes safe what was typed.
     if (isShutDown) return
     hold()
     isHurried = app.isQuitting

@@ -129,7 +129,7 @@ const nullIfMissing = (error: unknown) => {
 export const findJsonObject = (config: SpacesConfig, objectKey: string) =>
   getJsonObject(config, objectKey).catch(nullIfMissing)
 
-/** Whoever is overtaken tries again at once: somebody got on, so this ends. Not where a store refuses every condition. */
+/** An overtaken update tries again at once, since another got on. This ends it where a store refuses every condition. */
 const OVERTAKEN_MS = 30_000
 
 /**

@@ -48,7 +48,7 @@ export interface SupportRequestDeps {
   randomId?: () => string
 }
 
-/** So many messages of one device in any stretch of the window's length. */
+/** Lets each device send `limit` messages within any `windowMs`. */
 export class SupportRateLimiter {
   private readonly limit: number
   private readonly windowMs: number

@@ -12,7 +12,7 @@ import type { FolderQuestion, ShellHost, ShellWindow, WindowOptions } from './sh
 
 const DATA_FOLDER_SWITCH = '--user-data-dir'
 
-/** Its own switches go on to Chromium, as they do in Electron: a fake microphone, a port for whoever wants to look in. */
+/** The app's own switches go on to Chromium, as they do in Electron: a fake microphone, a port for whoever wants to look in. */
 const switches = process.argv.slice(2).filter((argument) => argument.startsWith('--'))
 
 const namedDataFolder = switches
