@@ -24,8 +24,8 @@ const SCREENS: Screen[] = [
   ['main', (page) => page.getByLabel('Lyrics, click to edit').press('Enter')],
   ['.player', (page) => press(page, 'Select a snippet')],
   ['main', (page) => press(page, 'Effects')],
-  // The rest of the window can't be reached until it's closed.
-  ['[role=menu]', (page) => leave(page).then(() => press(page, 'Memo actions'))],
+  // Over the effects, which stay open.
+  ['[role=menu]', (page) => press(page, 'Memo actions')],
   ['dialog', (page) => page.getByRole('menuitem', { name: 'Share to Reddit…' }).click()],
   ['[role=dialog]', (page) => leave(page).then(() => press(page, 'Tuner'))],
   ['dialog', (page) => leave(page).then(() => press(page, 'Archive this'))],

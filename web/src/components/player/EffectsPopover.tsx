@@ -44,11 +44,6 @@ export function EffectsPopover({ recordingId, children }: EffectsPopoverProps) {
     }
   }, [isOpen])
 
-  // Above everything else, since it's wider than the track.
-  useEffect(() => {
-    if (isThere) panel.current?.showPopover()
-  }, [isThere])
-
   return (
     <div ref={place} className="effects">
       {children}
@@ -72,7 +67,6 @@ export function EffectsPopover({ recordingId, children }: EffectsPopoverProps) {
         <div
           ref={panel}
           id={id}
-          popover="manual"
           role="dialog"
           aria-label="Effects"
           className="effects-panel"
