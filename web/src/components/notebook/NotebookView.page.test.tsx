@@ -235,13 +235,16 @@ test('what is written from right to left ends at its left, in the list, over the
 })
 
 test('a clip is marked on its track once the length of that is known', async () => {
-  const snippets = [{ id: 'B', startSeconds: 12, endSeconds: 20 }]
+  const snippets = [{ id: 'B', startSeconds: 12, endSeconds: 13 }]
   await openWindow({}, [
     wireRecording({ id: 'A', snippets }),
     wireRecording({ id: 'C', suggestedTitle: 'Streamed', durationSeconds: 0, snippets }),
   ])
   const mark = page.getByRole('button', { name: 'Open the clip cut from here' })
   await expect.element(mark).toBeInTheDocument()
+  const { width, height } = mark.element().getBoundingClientRect()
+  // However short the clip is.
+  expect(Math.min(width, height)).toBeGreaterThanOrEqual(24)
   await userEvent.click(page.getByRole('button', { name: /^Streamed/ }))
   await expect.element(page.getByRole('heading', { name: 'Streamed' })).toBeInTheDocument()
   await expect.element(mark).not.toBeInTheDocument()

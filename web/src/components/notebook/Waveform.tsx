@@ -39,7 +39,6 @@ const Bars = memo(function Bars({ values }: { values: readonly number[] }) {
 })
 
 const fraction = (seconds: number, duration: number) => (duration > 0 ? Math.min(1, seconds / duration) : 0)
-const percent = (seconds: number, duration: number) => `${100 * fraction(seconds, duration)}%`
 
 interface WaveformProps {
   recording: UiRecording
@@ -119,10 +118,12 @@ export function Waveform({ recording, sound, clip }: WaveformProps) {
           data-tip={`Clip: ${nearestClock(startSeconds)}–${nearestClock(endSeconds)}`}
           data-help="notebook-track/clip-marks"
           className="clip-mark"
-          style={{
-            left: percent(startSeconds, duration),
-            width: `max(0.4%, ${percent(endSeconds - startSeconds, duration)})`,
-          }}
+          style={
+            {
+              '--from': fraction(startSeconds, duration),
+              '--length': Math.max(0.004, fraction(endSeconds - startSeconds, duration)),
+            } as CSSProperties
+          }
           onClick={() => dispatch({ type: 'SELECT_RECORDING', id: clipId })}
         />
       ))}
