@@ -1,6 +1,8 @@
 import type { Page } from 'playwright'
 import { expect, test } from 'vitest'
 import { updateUserTranscript } from '../../src/database/userTranscripts.ts'
+import { SYNCED_STORE_RECORDINGS_DIR } from '../../src/voice-memos/syncedStore.ts'
+import { makeMemoLibrary } from '../memoLibrary.ts'
 import { faults } from './faults.ts'
 import { MICROPHONE } from './microphone.ts'
 import { openApp, rows } from './openApp.ts'
@@ -14,6 +16,12 @@ async function choose(page: Page, name: string) {
 }
 
 const settingsLoaded = (page: Page) => page.getByRole('tabpanel').waitFor()
+
+/** The app with so few recordings that it's there at once. */
+async function openSmallLibrary() {
+  await makeMemoLibrary(['first', 'second', 'third'])
+  return openApp([], SYNCED_STORE_RECORDINGS_DIR)
+}
 
 type Screen = [part: string, open: (page: Page) => Promise<unknown>]
 
@@ -42,7 +50,7 @@ const SCREENS: Screen[] = [
 ]
 
 test('no screen shuts anybody out', async () => {
-  const { page, openIndex } = await openApp()
+  const { page, openIndex } = await openSmallLibrary()
   const id = (await rows(page).first().getAttribute('data-id')) ?? ''
   updateUserTranscript(openIndex(), id, [{ t: 0, text: 'Low tide', chords: 'C  G' }])
   await page.reload()
@@ -70,7 +78,7 @@ const LISTEN = `
 `
 
 test('who only hears the window records a song, names it, corrects a line, keeps it and finds it again', async () => {
-  const { page, openIndex } = await openApp()
+  const { page, openIndex } = await openSmallLibrary()
   await page.addInitScript(MICROPHONE)
   await page.addInitScript(LISTEN)
   const open = async () => {
