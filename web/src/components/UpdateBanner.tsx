@@ -45,7 +45,7 @@ export function UpdateBanner() {
   return (
     <div className="flex shrink-0 flex-wrap items-center justify-center gap-2 border-b border-line bg-accent-ground px-3 py-1">
       <p role="status">Update ready ({version}) — Restart to update</p>
-      <Button disabled={isRestarting} onClick={restart}>
+      <Button busy={isRestarting} onClick={restart}>
         <TurningIcon Icon={RotateCw} isTurning={isRestarting} />
         {isRestarting ? 'Restarting…' : 'Restart to update'}
       </Button>

@@ -53,14 +53,7 @@ export function ContactSupportDialog({ onClose }: { onClose: () => void }) {
         <h2 id={`${id}title`} className="font-semibold">
           Contact support
         </h2>
-        {phase === 'sent' ? (
-          <>
-            <p role="status">{SUPPORT_SENT_TEXT}</p>
-            <Button ref={takeFocus} className="justify-self-end" onClick={onClose}>
-              Close
-            </Button>
-          </>
-        ) : (
+        {phase !== 'sent' && (
           <>
             <label className="grid gap-1">
               What’s happening?
@@ -89,17 +82,24 @@ export function ContactSupportDialog({ onClose }: { onClose: () => void }) {
                 {problem === EMAIL_PROBLEM && problem}
               </p>
             </div>
-            <p role="status">{failure && supportFailureText(failure)}</p>
-            <div className="flex justify-end gap-2">
-              <Button disabled={isSending} onClick={onClose}>
-                Cancel
-              </Button>
-              <Button type="submit" look="main" disabled={problem !== null || isSending}>
-                {isSending && <Spinner />}
-                {failure && failure !== 'rate_limited' ? 'Try again' : 'Send'}
-              </Button>
-            </div>
           </>
+        )}
+        {/* The same one throughout: what a new one holds isn't read out. */}
+        <p role="status">{phase === 'sent' ? SUPPORT_SENT_TEXT : failure && supportFailureText(failure)}</p>
+        {phase === 'sent' ? (
+          <Button ref={takeFocus} className="justify-self-end" onClick={onClose}>
+            Close
+          </Button>
+        ) : (
+          <div className="flex justify-end gap-2">
+            <Button busy={isSending} onClick={onClose}>
+              Cancel
+            </Button>
+            <Button type="submit" look="main" busy={isSending} disabled={problem !== null}>
+              {isSending && <Spinner />}
+              {failure && failure !== 'rate_limited' ? 'Try again' : 'Send'}
+            </Button>
+          </div>
         )}
       </form>
     </DialogFrame>

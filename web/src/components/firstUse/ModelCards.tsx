@@ -1,4 +1,5 @@
 import { Check, Download } from 'lucide-react'
+import { useId } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import type { ApiModel } from '#shared/models.ts'
 import { modelSizeLabel } from '../../data/byteLabels.ts'
@@ -22,6 +23,7 @@ interface ModelCardProps {
 }
 
 function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardProps) {
+  const id = useId()
   const text = useSetupText()
   const { percent, stopped, removing } = download
   const isRunning = percent !== null
@@ -30,7 +32,9 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
     <li className="rounded-panel border border-line bg-surface px-4 py-3 short:py-2">
       <div className="flex items-center gap-3">
         <div className="min-w-0 flex-1">
-          <p className="font-semibold">{label}</p>
+          <p id={id} className="font-semibold">
+            {label}
+          </p>
           <p className="text-small text-soft">
             {what}
             {model && ` · ${modelSizeLabel(model.approxBytes)}`}
@@ -53,7 +57,7 @@ function ModelCard({ label, what, model, ready, download, onRemove }: ModelCardP
             {text('models', 'ready')}
           </p>
         ) : (
-          <Button disabled={isRunning || !model} onClick={download.start}>
+          <Button aria-describedby={id} busy={isRunning} disabled={!model} onClick={download.start}>
             {isRunning ? <Spinner /> : <Download aria-hidden className="size-4" />}
             {isRunning ? `${percent}%` : text('models', stopped ? 'resume' : 'download')}
           </Button>

@@ -81,7 +81,7 @@ export function VoiceMemosStep({ data }: { data: SetupStepData }) {
             <Button look="main" onClick={() => void openFullDiskAccess()}>
               {text('voiceMemos', 'openSettings')}
             </Button>
-            <Button disabled={isChecking} onClick={() => void checkAgain()}>
+            <Button busy={isChecking} onClick={() => void checkAgain()}>
               {isChecking && <Spinner />}
               {text('voiceMemos', 'recheck')}
             </Button>

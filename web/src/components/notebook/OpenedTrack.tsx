@@ -4,8 +4,13 @@ import { isFocusLost } from '../../lib/lostFocus.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import type { Memo } from './memos.ts'
 
-/** Where a lost focus goes: to Stop, to the open row, or to Play where the list is hidden. */
-const GOES_TO = ['.record-button[data-recording]', '[data-id][aria-pressed="true"]', '.play-button']
+/** Where a lost focus goes: to Stop, to the open row, or where the list is hidden to Play, or to words without a sound. */
+const GOES_TO = [
+  '.record-button[data-recording]',
+  '[data-id][aria-pressed="true"]',
+  '.play-button',
+  '.lyric-lines',
+]
 
 function findFocus() {
   for (const place of GOES_TO) {

@@ -49,13 +49,13 @@ export function UndoImportDialog({ changes, isBusy, onUndo, onClose }: UndoImpor
           {undoWarning(changes)}
         </p>
         <div className="mt-2 flex flex-wrap justify-end gap-2">
-          <Button disabled={isBusy} onClick={onClose}>
+          <Button busy={isBusy} onClick={onClose}>
             Cancel
           </Button>
           {removeAll && (
             <Button
               look={isSure ? 'danger' : 'plain'}
-              disabled={isBusy}
+              busy={isBusy}
               onKeyDown={answerOnce}
               onClick={(event) => {
                 // A double click has asked once.
@@ -71,7 +71,7 @@ export function UndoImportDialog({ changes, isBusy, onUndo, onClose }: UndoImpor
             <Button
               ref={main}
               look="main"
-              disabled={isBusy}
+              busy={isBusy}
               onKeyDown={answerOnce}
               onClick={(event) => !isSecondPress(event) && onUndo(false)}
             >

@@ -53,6 +53,7 @@ test('what is switched on is kept, until Reset takes it away', async () => {
   await userEvent.click(button('Reset'))
   await expect.element(effect('Compressor')).not.toBeChecked()
   await expect.element(button('Reset')).toBeDisabled()
+  await expect.element(button('Reset')).toHaveFocus()
   await expect.poll(kept).toMatchObject(['recording-effects', { set: { A: null } }])
 })
 

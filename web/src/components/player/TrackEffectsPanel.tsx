@@ -52,7 +52,12 @@ export function TrackEffectsPanel({ recordingId }: { recordingId: string }) {
             Apply to all tracks
           </NotebookButton>
         )}
-        <NotebookButton size="sm" disabled={!hasEffects} onClick={() => clearRecordingEffects(recordingId)}>
+        <NotebookButton
+          size="sm"
+          // A disabled one would lose the focus by its own press.
+          aria-disabled={!hasEffects}
+          onClick={() => hasEffects && clearRecordingEffects(recordingId)}
+        >
           Reset
         </NotebookButton>
       </div>

@@ -76,7 +76,8 @@ export function AboutPanel({ setMessage, setError }: StatusLine) {
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => sayOnWindow(CONTACT_SUPPORT_EVENT)}>Contact support</Button>
         <Button
-          disabled={isChecking || update?.state === 'downloading' || update?.state === 'unavailable'}
+          busy={isChecking || update?.state === 'downloading'}
+          disabled={update?.state === 'unavailable'}
           onClick={() => void check()}
         >
           <TurningIcon Icon={RefreshCw} isTurning={isChecking} />
@@ -86,7 +87,7 @@ export function AboutPanel({ setMessage, setError }: StatusLine) {
           <Button
             look="main"
             data-help="settings-about/restart-to-update"
-            disabled={isRestarting}
+            busy={isRestarting}
             onClick={() => void restart()}
           >
             <RotateCw aria-hidden className="size-4" />

@@ -18,7 +18,7 @@ export function ModelFile({ model, follower: { followed, download }, note }: Mod
   }
   return (
     <div className="flex items-center gap-3">
-      <Button disabled={followed !== null} onClick={() => download(model.id)}>
+      <Button busy={followed !== null} onClick={() => download(model.id)}>
         <Download aria-hidden className="size-4" />
         {followed?.id === model.id
           ? `Downloading… ${followed.percent}%`

@@ -90,6 +90,7 @@ test('the folder is read when the user asks, and not at all once it’s switched
   server.replies['POST sync/container/scan'] = tell({ lastPass: syncPass() })
   await userEvent.click(button('Sync from phone'))
   await expect.element(button('Reading…')).toBeDisabled()
+  await expect.element(button('Reading…')).toHaveFocus()
   answer()
   await expect
     .element(section)

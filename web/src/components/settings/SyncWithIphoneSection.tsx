@@ -25,20 +25,21 @@ export function SyncWithIphoneSection({ folderPickerAvailable }: { folderPickerA
     >
       <div className="flex flex-wrap gap-2">
         {folderPickerAvailable && (
-          <Button disabled={isSaving} onClick={() => void folder.choose()}>
+          <Button busy={isSaving} onClick={() => void folder.choose()}>
             <Folder aria-hidden className="size-4" />
             {status?.configuredPath ? 'Change folder…' : 'Choose folder…'}
           </Button>
         )}
         <Button
-          disabled={isReading || isSaving || status?.availability !== 'available'}
+          busy={isReading || isSaving}
+          disabled={status?.availability !== 'available'}
           onClick={() => void folder.scan()}
         >
           <TurningIcon Icon={RefreshCw} isTurning={isReading} />
           {isReading ? 'Reading…' : 'Sync from phone'}
         </Button>
         {status?.configuredPath && (
-          <Button disabled={isSaving} onClick={() => void folder.clear()}>
+          <Button busy={isSaving} onClick={() => void folder.clear()}>
             Clear
           </Button>
         )}

@@ -122,13 +122,19 @@ export function RedditShareDialog({ target, onClose }: { target: ShareTarget; on
         </p>
         <div className="flex items-center justify-end gap-2">
           <p role="status" className="mr-auto text-soft">
-            {isMaking && `Making the video… ${percent}%`}
+            {isMaking && (
+              <>
+                Making the video…
+                {/* Nobody wants to hear each of them. */}
+                <span aria-live="off"> {percent}%</span>
+              </>
+            )}
             {phase.kind === 'saved' && 'Saved to Downloads.'}
           </p>
-          <Button disabled={isMaking} onClick={onClose}>
+          <Button busy={isMaking} onClick={onClose}>
             Done
           </Button>
-          <Button type="submit" look="main" disabled={!canPost}>
+          <Button type="submit" look="main" busy={isMaking} disabled={!canPost && !isMaking}>
             Post to Reddit
           </Button>
         </div>
