@@ -76,5 +76,5 @@ const bench = {
     }),
 }
 
-/** Elsewhere only the administrator may count them. */
+/** Without `/proc` only the administrator may count wake-ups. */
 export default existsSync('/proc/self/task') ? [bench] : []

@@ -14,7 +14,7 @@ const EDITING_KEYS: readonly { key: string; shift?: true; option?: true; command
   { key: 'z', shift: true, command: 'redo' },
 ]
 
-/** Elsewhere the page uses ⌘A and ⌘Z for the list. */
+/** Whether somebody types. When nobody does, the page uses ⌘A and ⌘Z for the list. */
 const FOCUS_IS_TYPING = `(() => {
   const focused = document.activeElement
   return focused !== null &&

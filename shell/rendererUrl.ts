@@ -11,7 +11,7 @@ const developmentPages = () =>
 
 const fetchWithin = (url: string, timeoutMs: number) => fetch(url, { signal: AbortSignal.timeout(timeoutMs) })
 
-/** Such a server passes what the page asks on to one fixed port, where another server may answer, or none. */
+/** A development server passes the page's requests on to one fixed port, where another server may answer, or none. */
 async function forwardsApi(url: string) {
   const health = await fetchWithin(`${url.replace(/\/$/, '')}/api/health`, HEALTH_TIMEOUT_MS)
   if (!health.ok) return false

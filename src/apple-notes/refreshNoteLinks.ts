@@ -31,7 +31,7 @@ export async function refreshNoteLinks(scope: NoteLinkScope, withIndex: WithInde
     }))
     const result = done ?? (await linking.ask({ dbPath, scope }))
     const fields = { ...result, ms: Math.round(performance.now() - startedAt) }
-    // There is one for each take that is worked on.
+    // Each take that is worked on has its links refreshed, which would fill the log.
     if (scope.recordingIds) logger.debug('note_links.refresh', { ...fields, scope: 'takes' })
     else logger.info('note_links.refresh', { ...fields, scope: scope.noteIds ? 'notes' : 'all' })
     return result

@@ -14,7 +14,7 @@ export async function runWatchInstallCommand() {
   const { loaded, detail } = getLaunchAgentStatus()
   console.log(`Loaded: ${yesOrNo(loaded)}`)
   if (!loaded) console.log(detail)
-  // It's another program to macOS than the app, which may have this access already.
+  // To macOS the watcher is another program than the app, which may have this access already.
   console.log(
     `Allow this program in System Settings → Privacy & Security → Full Disk Access: ${agentProgram()}`,
   )

@@ -5,7 +5,7 @@ import { join } from 'node:path'
 
 const made = new Set<string>()
 
-// Whoever is ended in the middle of their work can't clear up any more, and a long recording's sound is large.
+// Work that's cut off by the end of the process can't clear up any more, and a long recording's sound is large.
 process.on('exit', () => {
   for (const folder of made) discardFolder(folder)
 })

@@ -52,7 +52,7 @@ export async function backfillAudioEmbeddings(
     const error = await embedRecording(recording, withIndex)
     result[error === null ? 'embedded' : 'failed']++
     result.left--
-    // Nor will it be for the others.
+    // The model won't be there for the others either.
     if (error === MODEL_UNAVAILABLE) break
   }
   result.seconds = Math.round((Date.now() - startedAt) / 100) / 10

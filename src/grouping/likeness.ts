@@ -61,7 +61,7 @@ export function measureLikeness(candidates: readonly GroupingCandidate[], thresh
     for (const [, equal] of [...byScore].sort(([one], [other]) => other - one)) yield* equal
   }
 
-  /** As the two were compared as a pair, else from the smaller id on: to some texts the order makes a difference. */
+  /** Compares two takes in the order that made them a pair, else by their ids: to some texts the order makes a difference. */
   function likeness(a: ReadTake, b: ReadTake) {
     const listed = a.place < b.place ? compare(a, b) : compare(b, a)
     if (listed.isPair) return listed

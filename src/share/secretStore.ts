@@ -6,7 +6,7 @@ import { ITEM_NOT_FOUND, runSecurity } from './runSecurity.ts'
 export interface SecretStore {
   read: () => Promise<string | null>
   write: (secret: string) => Promise<void>
-  /** Also when there is none. */
+  /** Goes well also when there is none. */
   clear: () => Promise<void>
 }
 

@@ -53,7 +53,7 @@ export function profileFromDraft(draft: ProfileDraft): UserProfile | null {
   return profile.firstName || Object.keys(profile).length > 1 ? profile : null
 }
 
-/** Whoever gets a private link is told this name. */
+/** Whether there is a name, which is told to whoever gets a private link. */
 export const isProfileComplete = (profile: UserProfile | null) => Boolean(profile?.firstName.trim())
 
 export type ProfileCheck = { ok: true; profile: UserProfile | null } | { ok: false; error: string }

@@ -14,7 +14,7 @@ import { scheduleFunnelSend, sendFunnelNow } from './sendFunnel.ts'
 
 // Where people get stuck in setup and after it: ids, counts and seconds, never a title, a word or a message.
 
-/** The one that takes in all the others included. */
+/** One of them is `OTHER_ERROR`, which counts all codes that found no room. */
 const MAX_CODES_PER_STEP = 20
 
 /** A clock that was wrong when the app came here may be years off. */

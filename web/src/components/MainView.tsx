@@ -16,7 +16,7 @@ import { SettingsView } from './settings/SettingsView.tsx'
 import { SetupWordsProvider } from './testers/SetupWordsProvider.tsx'
 import { TourPlayer } from './tour/TourPlayer.tsx'
 
-/** Elsewhere most of the library's keys would change what nobody sees. */
+/** The library's keys work here alone: on other screens most would change what nobody sees. */
 function Notebook() {
   useKeyboardShortcuts(libraryKeyDown, useStopBySpace())
   return (

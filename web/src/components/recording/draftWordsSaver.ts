@@ -9,7 +9,7 @@ const WORDS_SAVE_DELAY_MS = 1500
 /** What no server has yet, for a window that ends before it does. Each draft has a place of its own. */
 const PLACES = inLibrary('kpl.newTrackDraft.')
 
-/** Those of this window, and what windows that are gone left to it. The others are still being typed. */
+/** Where this window keeps its drafts, and those that windows now gone left to it. The others are still being typed. */
 const ownPlaces = new Set<string>()
 
 /** A page that was loaded anew gets its place back from itself, which may take a moment. */

@@ -74,7 +74,7 @@ export function isUnsaved(form: SettingsForm, settings: SettingsResponse) {
   return !sameProfile(savedProfile(form.profile, stored), stored)
 }
 
-/** These stay as the user left them: a profile is kept without the empty field that they may just be about to fill. */
+/** What a save answers doesn't change these: a profile is kept without the empty field that the user may be about to fill. */
 const TAKEN_ON_OPENING: readonly (keyof SettingsForm)[] = ['whisperModel', 'transcribeBackend', 'profile']
 
 const withKeysOf = (form: SettingsForm, other: SettingsForm, keys: (keyof SettingsForm)[]): SettingsForm => ({
