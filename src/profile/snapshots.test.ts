@@ -16,6 +16,7 @@ import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestion
 import { withIndex, withIndexAt } from '../database/withIndex.ts'
 import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
+import { shownMessage } from '../filesystem/shownMessage.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
@@ -136,6 +137,27 @@ test('a file that can’t be copied is no saved one', async () => {
   symlinkSync('nowhere', join(WORKBENCH_HOME, 'copy/take-1.m4a'))
   const copied = linkTree(join(WORKBENCH_HOME, 'takes'), join(WORKBENCH_HOME, 'copy'))
   await expect(copied).rejects.toThrow('EEXIST')
+})
+
+test('a snapshot never takes the last room, which the user’s own changes need', async () => {
+  withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
+  const { size } = statSync(WORKBENCH_INDEX_DB_PATH)
+  const { statfsSync } = fs
+  const leave = (bytes: number) => {
+    fs.statfsSync = (() => ({ bavail: bytes, bsize: 1 })) as unknown as typeof statfsSync
+    syncBuiltinESMExports()
+  }
+  onTestFinished(() => {
+    fs.statfsSync = statfsSync
+    syncBuiltinESMExports()
+  })
+  leave(size + 1000)
+  const refusal = await saveSnapshot().catch((error) => error)
+  expect(shownMessage(refusal)).toBe('The disk is full.')
+  expect(readdirSync(DEFAULT_SNAPSHOTS_DIR)).toEqual([])
+  leave(2 * size + 2 ** 21)
+  await saveSnapshot()
+  expect(listSnapshots()).toHaveLength(1)
 })
 
 test('snapshots saved in one instant are two, and other folders are none', async () => {

@@ -6,6 +6,7 @@ import { backupIndex } from '../database/backupIndex.ts'
 import { indexFiles, isDamage } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
+import { ROOM_TO_OPEN_BYTES, roomIn } from '../filesystem/diskRoom.ts'
 import { namesIn } from '../filesystem/folder.ts'
 import { isInside } from '../filesystem/inside.ts'
 import { replaceJsonFile } from '../filesystem/jsonFile.ts'
@@ -44,6 +45,15 @@ function newSnapshotId(root: string, now: Date) {
 function refuseToHoldItself(root: string) {
   const folder = Object.values(PROFILE_TREES).find((tree) => tree === root || isInside(tree, root))
   if (folder) throw new Error(`Snapshots can't be kept in ${folder}, which they hold. Choose another folder.`)
+}
+
+/** On a disk that the copy would fill, nothing that the user changes could be saved, be it only until the copy is given up. */
+function refuseLastRoom(root: string) {
+  // Whoever closes the index last takes its log away.
+  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
+  const bytes = indexFiles(WORKBENCH_INDEX_DB_PATH).reduce((sum, path) => sum + sizeOf(path), 0)
+  if (roomIn(root) >= bytes + ROOM_TO_OPEN_BYTES) return
+  throw Object.assign(new Error('There’s no room for a snapshot'), { code: 'ENOSPC', path: root })
 }
 
 /** Somebody may yet get something out of it, so its files stay as they are, where no restore takes them for an index. */
@@ -112,6 +122,7 @@ async function save(reason: SnapshotReason, root: string, now: Date) {
   // Made anew, it would lie where its drive belongs.
   if (root !== DEFAULT_SNAPSHOTS_DIR && !existsSync(root)) throw new Error(`The folder ${root} isn’t there.`)
   await mkdir(root, { recursive: true })
+  refuseLastRoom(root)
   const id = newSnapshotId(root, now)
   const unfinished = join(root, `.${id}.partial`)
   try {
