@@ -3,7 +3,7 @@ import { currentProduct, PRODUCTS } from '../app/product.ts'
 /** Where each product writes its notes in Apple Notes. */
 export const APPLE_NOTES_EXPORT_FOLDER = currentProduct().displayName
 
-/** None of them is read back in, or one product would take what the other wrote for the user's own notes. */
+/** The folders of both products. None is read back in, or one would take what the other wrote for the user's own notes. */
 export const EXPORT_FOLDERS: readonly string[] = Object.values(PRODUCTS).map(({ displayName }) => displayName)
 
 export const FOLDER_SEPARATOR = ' / '

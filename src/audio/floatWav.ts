@@ -15,7 +15,7 @@ const DATA_SIZE_AT = 40
 
 const riffSize = (dataBytes: number) => WAV_HEADER_BYTES - 8 + dataBytes
 
-/** More than this its sizes can't count. */
+/** The sizes in a WAV's header can't count more than this. */
 export const MAX_WAV_DATA_BYTES = 2 ** 32 - 1 - riffSize(0)
 
 /** One sample of each channel. */

@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3'
 
-/** What a function may do with the library index shows in its signature: readers take this one … */
+/** The library index for a function that only reads it, as its signature shows. */
 export type ReadableIndex = Pick<Database, 'prepare'>
 
-/** … and writers this one. */
+/** The library index for a function that may write to it. */
 export type WritableIndex = Pick<Database, 'prepare' | 'exec' | 'transaction' | 'inTransaction'>

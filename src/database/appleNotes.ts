@@ -7,7 +7,7 @@ import { withTransaction } from './transaction.ts'
 /** Begins the ids of working versions, which Apple Notes never gives. */
 export const WORKING_VERSION_ID_PREFIX = 'pellucrane:'
 
-/** A note as Apple Notes has it … */
+/** A note as Apple Notes has it. */
 interface MirroredNote {
   noteId: string
   title: string | null
@@ -20,7 +20,7 @@ interface MirroredNote {
   syncedAt: string
 }
 
-/** … with what the app and its user made of it. */
+/** A note as Apple Notes has it, with what the app and its user made of it. */
 export interface AppleNoteRow extends MirroredNote, LyricVerdicts {
   lyricScore: number | null
   triage: NoteTriage | null

@@ -240,6 +240,6 @@ export function forgetWhatWasTold(index: WritableIndex) {
   settlePublishedOutboxOps(index, [])
 }
 
-/** Has them announced again. */
+/** Has these recordings announced to the phone again. */
 export const forgetAnnounced = (index: WritableIndex, sourceIds: Iterable<string>) =>
   changeByIds(index, 'DELETE FROM sync_announced WHERE source_id IN ($ids)', sourceIds)

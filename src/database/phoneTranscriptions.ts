@@ -19,7 +19,7 @@ export function markPhoneTranscribed(
     .run(sourceId, outcome, new Date().toISOString())
 }
 
-/** Whether it was counted how many of them there were when the first pass began. */
+/** Whether the first pass has counted how many of the phone's recordings waited for it. */
 export const phoneCatchUpCounted = (index: ReadableIndex) =>
   Boolean(
     index

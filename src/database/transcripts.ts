@@ -98,7 +98,7 @@ export const getShownTranscriptsByIds = (
     shownTranscriptOf,
   )
 
-/** With the empty ones of recordings whose words the user has cleared. */
+/** The transcripts of these recordings, with the empty ones of those whose words the user has cleared. */
 export const getTranscriptsByIds = (index: ReadableIndex, sourceIds: readonly string[]) =>
   recordsByIds(
     index,

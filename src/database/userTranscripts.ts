@@ -143,7 +143,8 @@ export const readWordsBefore = (index: ReadableIndex, sourceId: string) => ({
 export type WordsBefore = ReturnType<typeof readWordsBefore>
 
 /**
- * The user's own are theirs again, and the machine's the machine's. A recording may have taken the track over since.
+ * Undoes an edit: the user's own words are theirs again, and the machine's the machine's. A recording may have taken the track
+ * over since.
  * `lastOp` is the latest from before they were edited: what nobody was told yet, nobody will be.
  */
 export const putWordsBack = (

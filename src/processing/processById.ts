@@ -43,6 +43,6 @@ export async function processRecordingById(
   }
 }
 
-/** Only listens to it. */
+/** Listens to a recording, but neither writes down its words nor names it. */
 export const analyzeRecordingById = async (id: string, withIndex: WithIndex = libraryIndex) =>
   analyzeRecordingRecord(await findRecording(id), withIndex)

@@ -52,7 +52,7 @@ const PERCENT: Record<ProcessPhase, number> = {
   error: 100,
 }
 
-/** With it the recording counts as tried, and isn't taken up again by itself. */
+/** Notes that the work failed: the recording counts as tried, and isn't taken up again by itself. */
 export function storeFailure(
   index: WritableIndex,
   { sourceId, title, durationSeconds }: VoiceMemoRecord,

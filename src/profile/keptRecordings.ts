@@ -16,7 +16,7 @@ export const tracksIn = (profile: string): ReadonlySet<string> =>
       .flatMap((name) => trackOf(name) ?? []),
   )
 
-/** What may lie there of these tracks. */
+/** The names of all files that these tracks may have in a profile. */
 export const filesOf = (tracks: ReadonlySet<string>): ReadonlySet<string> =>
   new Set(
     [...tracks].flatMap((id) =>

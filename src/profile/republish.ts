@@ -145,7 +145,7 @@ function takesBackUntil({ sourceId, type }: OutboxOp, view: ContainerView) {
   return known?.stamp ? formatSyncTimestamp(new Date(known.stamp.timestampMs + 1)) : null
 }
 
-/** Queues them for the next pass, and answers how many there are. */
+/** Queues what a restore changed for the next sync pass, and answers how many ops that are. */
 export const republishRestored = (withIndex: WithIndex, view: ContainerView, saved: SavedKnowledge) =>
   withIndex((index) =>
     withTransaction(index, () => {

@@ -23,7 +23,7 @@ export interface ProcessReply {
   phoneSync: { result: string } | null
 }
 
-/** A line of the same answer, for whoever wants to see how far it is. */
+/** One line of the answer to a request that wants to be told how far the processing is. */
 export type ProcessStreamEvent =
   | { type: 'progress'; phase: ProcessPhase; percent: number; message: string | null }
   | ({ type: 'result' } & ProcessReply)

@@ -76,7 +76,10 @@ const takeInRequests = ({ root, deviceId, takes, withIndex }: TellingPass) => {
   )
 }
 
-/** Before the container is read, which then holds this Mac's own news as well. The sound goes ahead of the ops that tell of it. */
+/**
+ * Puts this Mac's news into the container, before that is read: then it holds them as well. The sound goes ahead of the ops
+ * that tell of it.
+ */
 export async function tellNews(pass: TellingPass) {
   const supply = await attempt(pass, 'sync.new_recording_supply_failed', () => supplyNewRecordings(pass))
   const publishing = await attempt(pass, 'sync.publish_failed', () => publish(pass))

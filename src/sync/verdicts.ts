@@ -81,7 +81,7 @@ export function titleVerdict(
   return isFromElsewhere || logs.haveTitle(stored) ? 'replace' : 'compare'
 }
 
-/** The devices agree on none, since the user took theirs back. */
+/** The devices agree on no title, since the user took theirs back. */
 export const isTitleWithdrawn = (stored: TitleSuggestionRow, { owes, logs }: Evidence) =>
   stored.userEdited && !owes(stored.sourceId, 'title.set', 'title.revert') && logs.haveTitle(stored)
 

@@ -10,7 +10,7 @@ import {
 } from '../audio/floatWav.ts'
 import { writeAt } from '../filesystem/writeAt.ts'
 
-/** Its sizes can't count any more samples. */
+/** The sizes in the file's header can't count any more samples. */
 export class TakeFullError extends Error {
   constructor() {
     super('take file is full')

@@ -98,7 +98,7 @@ export const clearTelemetryCounters = () =>
 export const noteUnanswered = (report: TelemetryReport) =>
   changeState((state) => ({ ...state, unanswered: report }))
 
-/** What it told stays due. */
+/** Forgets a report that got no answer. What it told stays due. */
 export const forgetUnanswered = () => changeState(({ unanswered: _, ...state }) => state)
 
 export const noteReportTime = (lastReportAt: string) => changeState((state) => ({ ...state, lastReportAt }))

@@ -10,7 +10,7 @@ import { postTelemetryJson, reportTime } from './postTelemetryJson.ts'
 /** Long enough for one report to tell of several steps, and short enough for who gives up on the first day. */
 const SEND_DELAY_MS = 15_000
 
-/** Steps are still noted then. */
+/** Whether nothing of the funnel is sent. Its steps are still noted. */
 export const isFunnelOffline = () => process.env.PELLUCRANE_FUNNEL_OFFLINE === '1'
 
 export function funnelPayload({ steps, errors, librarySize, setupQuit } = readFunnelState()): FunnelReport {
@@ -43,7 +43,7 @@ async function sendUnsent() {
 let timer: NodeJS.Timeout | undefined
 let sending: Promise<void> | undefined
 
-/** Sends all of it, unless the control plane has it. Never rejects. */
+/** Sends the whole funnel, unless the control plane has it. Never rejects. */
 export async function sendFunnelNow() {
   clearTimeout(timer)
   timer = undefined

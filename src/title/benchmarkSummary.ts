@@ -96,7 +96,7 @@ const bestExamples = <More>(rows: readonly BenchmarkRow[], more: (row: Benchmark
     .slice(0, EXAMPLES)
     .map(({ row, ...example }) => ({ ...example, ...more(row) }))
 
-/** By one titler's rows alone, or it would show how good the titlers are. What couldn't be heard is its strategy's fault. */
+/** How good each way to take a sample is, judged by one titler alone. A sample that couldn't be heard counts against it. */
 export const summarize = (rows: readonly BenchmarkRow[], baselineProvider: string): StrategySummary[] =>
   SAMPLE_STRATEGIES.map(({ id, label, totalSeconds }) => {
     const own = rows.filter(

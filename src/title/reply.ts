@@ -2,7 +2,7 @@ import { isMemoCategory, type MemoCategory } from '../shared/categories.ts'
 
 /** The title of what has no words to name it by. */
 export const UNTITLED_SKETCH = 'Untitled sketch'
-/** What stands in its place among memos at work. */
+/** The title of a memo at work that has no words to name it by. */
 export const WORK_TITLE_FALLBACK = 'Untitled memo'
 
 export const MAX_CLEAN_TITLE_CHARS = 200

@@ -11,7 +11,7 @@ if (typeof window !== 'undefined') {
 
 export const requestNewRecording = () => sayOnWindow(NEW_RECORDING_EVENT)
 
-/** Whether one was asked for since the last take. */
+/** Whether a new recording was asked for. Each request is answered once. */
 export function takeNewRecordingRequest() {
   const wasRequested = requested
   requested = false

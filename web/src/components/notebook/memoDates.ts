@@ -23,7 +23,7 @@ export function longDate(day: string) {
   return month && date ? `${month} ${date}, ${year}` : day
 }
 
-/** Among those of all years, one of another year than this says which. */
+/** The date in a row. Where rows of all years are listed, one of another year than this says which. */
 export const rowDate = (day: string, isEveryYear: boolean) =>
   isEveryYear && !day.startsWith(`${new Date().getFullYear()}-`) ? longDate(day) : shortDate(day)
 

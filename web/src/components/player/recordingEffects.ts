@@ -129,7 +129,7 @@ export class RecordingEffects {
 /** The window's own. */
 export const recordingEffects = new RecordingEffects()
 
-/** Until then a change would take the place of settings that nobody has seen. */
+/** Whether effects can be changed: until they are read, a change would replace settings that nobody has seen. */
 export const useEffectsLoaded = () =>
   useSyncExternalStore(recordingEffects.subscribe, recordingEffects.isLoaded)
 

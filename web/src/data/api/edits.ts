@@ -60,7 +60,7 @@ export class NewerWordsError extends Error {
   }
 }
 
-/** While a snapshot is being restored, the server refuses all changes in the same way, but has no words to show. */
+/** Throws if newer words were the reason to refuse. The server refuses in the same way while a snapshot is being restored. */
 export async function throwIfNewerWords(reply: Response) {
   if (reply.status !== 409) return
   const { error, transcript } = await reply.clone().json()

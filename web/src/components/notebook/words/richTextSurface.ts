@@ -156,7 +156,7 @@ export function caretAtPoint(x: number, y: number) {
   return range ? { node: range.startContainer, offset: range.startOffset } : null
 }
 
-/** How many characters stand before it in the element. */
+/** How many characters of the element stand before the caret. */
 export function caretOffsetIn(element: Element, { node, offset }: { node: Node; offset: number }) {
   const before = document.createRange()
   before.setStart(element, 0)

@@ -202,7 +202,7 @@ export function insistOnEdit({ recordingId, newer }: OpenEdit, library: Library)
   return saveEdit(recordingId, library)
 }
 
-/** The user wants those that were typed elsewhere. */
+/** The user wants the words that were typed elsewhere. */
 export function giveWay(edit: OpenEdit, { dispatch, refresh }: LibraryContextValue) {
   dispatch(transcriptAction(edit.recordingId, edit.newer))
   endEdit(edit)
