@@ -4,7 +4,7 @@ import { getAudioEmbeddingsByIds } from '../database/audioEmbeddings.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
 import { listReadyTranscriptsForGrouping } from '../database/transcripts.ts'
 import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
-import type { GroupingCandidate } from './compare.ts'
+import type { GroupingCandidate } from './comparePair.ts'
 
 /** The takes that have anything to be grouped by, in the given order. Misjudged words count, whatever their verdict. */
 export function buildGroupingCandidates(

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest'
 import { between, pick, type Random, seededRandom } from '../../scripts/sample-library/random.ts'
 import { SONGS } from '../../scripts/sample-library/songs.ts'
 import { memberSetKey } from '../database/songGroups.ts'
-import { isAlikeEnough } from './alike.ts'
+import { isAlikeEnough } from './alikeEnough.ts'
 import { clusterCandidates } from './cluster.ts'
-import { compareCandidates, type GroupingCandidate, type PairComparison } from './compare.ts'
+import { compareCandidates, type GroupingCandidate, type PairComparison } from './comparePair.ts'
 import { DEFAULT_GROUPING_THRESHOLDS, type GroupingThresholds } from './thresholds.ts'
 
 const takeOf = (sourceId: string, facts: Partial<GroupingCandidate> = {}): GroupingCandidate => ({

@@ -1,6 +1,6 @@
 import { memberSetKey } from '../database/songGroups.ts'
-import type { GroupingCandidate } from './compare.ts'
-import { type Likeness, measureLikeness, type ReadTake } from './likeness.ts'
+import { type Likeness, measureLikeness, type ReadTake } from './compareAllTakes.ts'
+import type { GroupingCandidate } from './comparePair.ts'
 import { DEFAULT_GROUPING_THRESHOLDS, type GroupingThresholds } from './thresholds.ts'
 
 /** Takes that seem to be one song. */

@@ -1,7 +1,7 @@
 import { addToList } from '../shared/addToList.ts'
-import { isAlikeEnough } from './alike.ts'
-import { type GroupingCandidate, judgeSound, NOTHING_ALIKE } from './compare.ts'
-import { compareTexts } from './textComparisons.ts'
+import { isAlikeEnough } from './alikeEnough.ts'
+import { compareTexts } from './compareAllTexts.ts'
+import { type GroupingCandidate, judgeSound, NOTHING_ALIKE } from './comparePair.ts'
 import type { GroupingThresholds } from './thresholds.ts'
 
 /** A take with its place in the list and the number of its text, null where that has too few words. */

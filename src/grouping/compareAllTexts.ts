@@ -1,4 +1,4 @@
-import { hasEnoughWords, judgeWords, type PairComparison } from './compare.ts'
+import { hasEnoughWords, judgeWords, type PairComparison } from './comparePair.ts'
 import { LineIndex } from './lineIndex.ts'
 import { type LineScore, prepareLines } from './lines.ts'
 import { LyricIndex } from './lyricIndex.ts'

@@ -1,4 +1,4 @@
-import { type GroupingCandidate, type PairComparison, sharesEnoughLines } from './compare.ts'
+import { type GroupingCandidate, type PairComparison, sharesEnoughLines } from './comparePair.ts'
 import type { GroupingThresholds } from './thresholds.ts'
 
 /** Whether two times are close together on one day, as this Mac counts its days. */
