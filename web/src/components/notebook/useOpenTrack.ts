@@ -3,6 +3,7 @@ import { recordingNowOf, trackKey } from '../../data/takeover.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { publishShownList } from '../../state/shownList.ts'
 import { filterMemos, type NotebookFilter } from './memoFilters.ts'
 import { type Memo, recordingToMemo } from './memos.ts'
@@ -67,11 +68,13 @@ export function useOpenTrack(
       dispatch({ type: 'SELECT_RECORDING', id: next })
   }, [ids, openId, openKey, filters, activeRecordingId, dispatch, isOnlyUnfound])
 
-  // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place.
+  // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place. Nor does the
+  // chosen track take that of one that is open for its recording alone, once something is typed there.
   useEffect(() => {
-    if (activeRecordingId !== null || openId === null) return undefined
+    if (openId === null || activeRecordingId === openId) return undefined
     const choose = ({ target }: FocusEvent) => {
-      if (target instanceof Element && target.closest('.track-panel')) {
+      if (!(target instanceof Element && target.closest('.track-panel'))) return
+      if (activeRecordingId === null || isTypingTarget(target)) {
         dispatch({ type: 'SELECT_RECORDING', id: openId })
       }
     }

@@ -101,6 +101,26 @@ test('while one track is recorded, others wait and the panel stays with it', asy
   await expect.element(page.getByRole('heading', { name: 'Harbour' })).toBeInTheDocument()
 })
 
+test('a recorded track stays for whoever types on it, though another one was clicked meanwhile', async () => {
+  stubMicrophone()
+  await openWindow({}, [wireRecording({ id: 'A' }), wireRecording({ id: 'B', suggestedTitle: 'Harbour' })])
+  await userEvent.click(button('Record a Take'))
+  await expect.element(button('Stop recording')).toBeInTheDocument()
+  await userEvent.click(document.querySelector('[data-id="B"]') as HTMLElement)
+  await userEvent.click(page.getByLabelText('Lyrics, click to edit'))
+  await userEvent.keyboard('Low ')
+  const words = document.activeElement
+  // As one that ends by itself.
+  button('Stop recording')
+    .element()
+    .dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.element(button('Record a Take')).toHaveAttribute('aria-disabled', 'false')
+  await userEvent.keyboard('tide')
+  expect(document.activeElement).toBe(words)
+  expect(words?.textContent).toBe('Low tide')
+  await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
+})
+
 test('the way back to what is recorded leads to its Stop', async () => {
   stubMicrophone()
   await openWindow()
