@@ -12,6 +12,7 @@ const row = (id: string) => document.querySelector<HTMLElement>(`[data-id="${id}
 const focusIsOn = (find: () => Element | null) =>
   expect.poll(() => document.activeElement === find()).toBe(true)
 const titleField = page.getByLabelText('Edit title')
+const words = page.getByLabelText('Lyrics, click to edit')
 const question = page.getByRole('alertdialog')
 
 async function tabTo(find: () => Element | null) {
@@ -118,6 +119,19 @@ test('a focus that went with its button goes to the open row', async () => {
   await tabTo(() => back.query())
   await userEvent.keyboard('{Enter}')
   await focusGoesTo('B')
+})
+
+test.each([
+  ['its Play', {}, button('Play recording')],
+  ['its words, where it has no sound', { audioAvailable: false }, words],
+])('in quiet mode a lost focus goes to the track: to %s', async (_, kind, place) => {
+  await openWindow({}, [wireRecording({ id: 'A', ...kind })])
+  await userEvent.click(button('Quiet mode — hide the track list'))
+  await tabTo(() => button('Add New').query())
+  await userEvent.keyboard('{Enter}')
+  await focusIsOn(() => page.getByRole('main').getByRole('button').query())
+  await userEvent.keyboard('{Escape}')
+  await expect.element(place).toHaveFocus()
 })
 
 test('the second press of a double click reaches nothing that took the place of the first', async () => {
