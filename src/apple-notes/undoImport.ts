@@ -12,7 +12,7 @@ import { listSavedTexts } from '../database/savedTexts.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { getTranscript, textOf } from '../database/transcripts.ts'
-import { namesIn } from '../filesystem/folder.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import {
   type ImportBatchChanges,
@@ -23,7 +23,8 @@ import {
 import { isNewRecordingId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import { isCategoryTag } from '../shared/tags.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
-import { removeTakeFile, sourceIdFromSidecar, takeSidecarName } from '../takes/files.ts'
+import { sourceIdFromSidecar, takeSidecarName } from '../takes/fileNames.ts'
+import { removeTakeFile } from '../takes/folder.ts'
 import { readTakeSidecar } from '../takes/sidecar.ts'
 import { noteWords, wordsHash } from './noteWords.ts'
 

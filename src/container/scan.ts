@@ -1,6 +1,6 @@
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
-import { namesIn } from '../filesystem/folder.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import { isPlainSegment } from '../shared/sourceIds.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 import type { ContainerPaths, DeviceInfo } from './paths.ts'

@@ -1,9 +1,9 @@
 import { join } from 'node:path'
-import { namesIn } from '../filesystem/folder.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { fileStemForSourceId, isPhoneId, isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
-import { sourceIdFromSnippetFile } from '../snippets/files.ts'
-import { sourceIdFromNoteSidecar, sourceIdFromTakeFile } from '../takes/files.ts'
+import { sourceIdFromSnippetFile } from '../snippets/fileNames.ts'
+import { sourceIdFromNoteSidecar, sourceIdFromTakeFile } from '../takes/fileNames.ts'
 
 const trackOf = (name: string) =>
   sourceIdFromTakeFile(name) ?? sourceIdFromNoteSidecar(name) ?? sourceIdFromSnippetFile(name)

@@ -16,9 +16,9 @@ import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsF
 import { withTransaction } from '../database/transaction.ts'
 import { type WithIndex, withIndex, withIndexAt } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { namesIn } from '../filesystem/folder.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
   WORKBENCH_INDEX_DB_PATH,
@@ -29,7 +29,7 @@ import { readSettings } from '../settings/settings.ts'
 import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switches.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { sourceIdFromTakeFile } from '../takes/files.ts'
+import { sourceIdFromTakeFile } from '../takes/fileNames.ts'
 import { filesOf, keptRecordings, tracksIn } from './keptRecordings.ts'
 import { linkTree } from './linkTree.ts'
 import {

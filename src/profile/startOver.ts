@@ -9,9 +9,9 @@ import { resetFirstUseIndex } from '../database/resetFirstUse.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { claim } from '../filesystem/claim.ts'
-import { namesIn } from '../filesystem/folder.ts'
 import { isBusy } from '../filesystem/holdLock.ts'
 import { replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
   WORKBENCH_CACHE_DIR,

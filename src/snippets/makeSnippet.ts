@@ -15,7 +15,12 @@ import { flushFile } from '../filesystem/flushFile.ts'
 import { WORKBENCH_SNIPPETS_DIR } from '../filesystem/paths.ts'
 import { SNIPPET_PREFIX } from '../shared/sourceIds.ts'
 import { isMinedTag, KEEPERS_TAG, MINED_TAG } from '../shared/tags.ts'
-import { snippetFileName, snippetLockName, snippetPartialFileName, sourceIdFromLeftover } from './files.ts'
+import {
+  snippetFileName,
+  snippetLockName,
+  snippetPartialFileName,
+  sourceIdFromLeftover,
+} from './fileNames.ts'
 import { inheritTranscript } from './inheritTranscript.ts'
 import { removeSnippetSidecar, writeSnippetSidecar } from './sidecar.ts'
 import { snippetName } from './snippetName.ts'

@@ -2,7 +2,7 @@ import { rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { isIdOfSnippetFile, sidecarFileName } from './files.ts'
+import { isIdOfSnippetFile, sidecarFileName } from './fileNames.ts'
 
 /**
  * What a listing tells of a clip, beside its audio: listings never open the index, and a file's own date changes when

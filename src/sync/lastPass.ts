@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import { readdirSync, statSync } from 'node:fs'
 import { join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
-import { namesIn } from '../filesystem/folder.ts'
 import { fileStamp, readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
   WORKBENCH_CACHE_DIR,

@@ -16,8 +16,8 @@ import { logger } from '../diagnostics/logger.ts'
 import { UNCATEGORIZED } from '../shared/categories.ts'
 import { isNewRecordingId } from '../shared/sourceIds.ts'
 import { categoryTagsOf, mergeCategoryTags, tagsAfterEdit } from '../shared/tags.ts'
-import { removeTakeFile, takeSidecarName } from './files.ts'
-import { takeFilesIn } from './folder.ts'
+import { takeSidecarName } from './fileNames.ts'
+import { removeTakeFile, takeFilesIn } from './folder.ts'
 import { readTakeSidecar } from './sidecar.ts'
 
 /**

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
 import { claim } from '../filesystem/claim.ts'
-import { takeLockName } from './files.ts'
+import { takeLockName } from './fileNames.ts'
 
 /**
  * Keeps every other recorder away from a take's files until the answered function is called: a second server on the same

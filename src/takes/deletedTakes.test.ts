@@ -7,8 +7,8 @@ import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { markTrashedTakesDeleted } from './deletedTakes.ts'
 
 // A listing that misses all audio, as one of a large folder can miss a file that is renamed while it's read.
-vi.mock('../filesystem/folder.ts', async (load) => {
-  const { namesIn } = await load<typeof import('../filesystem/folder.ts')>()
+vi.mock('../filesystem/namesIn.ts', async (load) => {
+  const { namesIn } = await load<typeof import('../filesystem/namesIn.ts')>()
   return { namesIn: (folder: string) => namesIn(folder)?.filter((name) => name.endsWith('.json')) }
 })
 

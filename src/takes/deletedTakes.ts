@@ -7,7 +7,7 @@ import { listTakes } from '../database/takes.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { stateSetOp } from '../shared/opBuilders.ts'
-import { takeAudioFileName, takeSidecarName } from './files.ts'
+import { takeAudioFileName, takeSidecarName } from './fileNames.ts'
 import { changeTakeSidecar, takeFilesIn } from './folder.ts'
 import { readTakeSidecar } from './sidecar.ts'
 

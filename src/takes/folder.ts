@@ -1,7 +1,10 @@
+import { rmSync } from 'node:fs'
+import { join } from 'node:path'
 import { logger } from '../diagnostics/logger.ts'
-import { namesIn } from '../filesystem/folder.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import { sourceIdFromTakeFile } from './files.ts'
+import { isPlainSegment } from '../shared/sourceIds.ts'
+import { sourceIdFromTakeFile } from './fileNames.ts'
 import { readTakeSidecar, type TakeSidecar, writeTakeSidecar } from './sidecar.ts'
 
 /**
@@ -30,5 +33,15 @@ export function changeTakeSidecar(folder: string, sourceId: string, change: Part
     writeTakeSidecar(folder, sourceId, { ...sidecar, ...change })
   } catch (error) {
     logger.warn('take.sidecar_failed', { sourceId, message: errorMessage(error) })
+  }
+}
+
+/** Removes a file of the folder, and none elsewhere. One that can't be removed stays. */
+export function removeTakeFile(folder: string, name: string) {
+  if (!isPlainSegment(name)) return
+  try {
+    rmSync(join(folder, name))
+  } catch {
+    // Mostly it's gone already.
   }
 }

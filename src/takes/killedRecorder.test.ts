@@ -9,7 +9,7 @@ import { getTake, listTakes } from '../database/takes.ts'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { joinFamilies } from './families.ts'
-import { sourceIdFromTakeFile } from './files.ts'
+import { sourceIdFromTakeFile } from './fileNames.ts'
 import { TakeRecorder } from './recorder.ts'
 
 /** More of them meet rarer moments. */

@@ -1,7 +1,8 @@
 import { existsSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { jsonText } from '../filesystem/jsonFile.ts'
-import { removeTakeFile, takeSidecarName } from './files.ts'
+import { takeSidecarName } from './fileNames.ts'
+import { removeTakeFile } from './folder.ts'
 import type { NewTakeSidecar } from './sidecar.ts'
 
 // Words-only tracks whose words aren't stored yet. A sidecar makes a track, so theirs has a dot before its name, and nobody

@@ -4,18 +4,18 @@ import { probeFileFacts } from '../audio/fileFacts.ts'
 import { readWavFormat, repairWav, type WavFormat, wavSeconds } from '../audio/floatWav.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { flushFile } from '../filesystem/flushFile.ts'
-import { namesIn } from '../filesystem/folder.ts'
+import { namesIn } from '../filesystem/namesIn.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { SavedTake } from '../shared/takes.ts'
 import { claimTake } from './claimTake.ts'
 import {
-  removeTakeFile,
   sourceIdFromLeftover,
   sourceIdFromTakeFile,
   takeAudioFileName,
   takePartialM4aName,
   takeSidecarName,
-} from './files.ts'
+} from './fileNames.ts'
+import { removeTakeFile } from './folder.ts'
 import type { GrowingWav } from './growingWav.ts'
 import { type NewTakeSidecar, readTakeSidecar, writeTakeSidecar } from './sidecar.ts'
 

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
-import { isIdOfTakeFile, takeSidecarName } from './files.ts'
+import { isIdOfTakeFile, takeSidecarName } from './fileNames.ts'
 
 /** What is noted beside a take from its first instant on, so that no crash parts it from its track. */
 export interface TakeSidecar {

@@ -21,7 +21,7 @@ import {
   TAKE_CHUNK_MAX_BYTES,
   type TakeRefusal,
 } from '../../shared/takes.ts'
-import { isIdOfTakeFile } from '../../takes/files.ts'
+import { isIdOfTakeFile } from '../../takes/fileNames.ts'
 import { TakeFullError } from '../../takes/growingWav.ts'
 import { newRecordingTitle, noteTitleFromWords } from '../../takes/newRecordings.ts'
 import { TakeBusyError, type TakeOptions } from '../../takes/recorder.ts'

@@ -1,6 +1,4 @@
-import { rmSync } from 'node:fs'
-import { join } from 'node:path'
-import { fileStemForSourceId, isPlainSegment, isWordsOnlyId } from '../shared/sourceIds.ts'
+import { fileStemForSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
 
 /**
  * What the app records has its id for a name, so a listing reads nothing. Names that begin with a dot belong to files
@@ -44,14 +42,4 @@ export const sourceIdFromSidecar = (name: string) => idIn(SIDECAR, name)
 export function sourceIdFromNoteSidecar(name: string) {
   const sourceId = sourceIdFromSidecar(name)
   return sourceId && isWordsOnlyId(sourceId) ? sourceId : null
-}
-
-/** Removes a file of the folder, and none elsewhere. One that can't be removed stays. */
-export function removeTakeFile(folder: string, name: string) {
-  if (!isPlainSegment(name)) return
-  try {
-    rmSync(join(folder, name))
-  } catch {
-    // Mostly it's gone already.
-  }
 }
