@@ -249,3 +249,22 @@ test('a clip is marked on its track once the length of that is known', async () 
   await expect.element(page.getByRole('heading', { name: 'Streamed' })).toBeInTheDocument()
   await expect.element(mark).not.toBeInTheDocument()
 })
+
+test('a clip that is made doesn’t open over words that are begun meanwhile', async () => {
+  const { server, hasRows } = await openWindow()
+  const cut = server.holdNext('recordings/A/snippet')
+  server.replies['POST recordings/A/snippet'] = { id: 'clip' }
+  await userEvent.click(page.getByRole('button', { name: 'Select a snippet' }))
+  await userEvent.click(page.getByRole('button', { name: 'Create track from clip' }))
+  await userEvent.click(page.getByLabelText('Lyrics, click to edit'))
+  await userEvent.keyboard('Low ')
+  const words = document.activeElement
+  server.recordings = [...server.recordings, wireRecording({ id: 'clip' })]
+  cut()
+  await hasRows(3)
+  // A clip that opens does so half a second later at most.
+  await new Promise((resolve) => setTimeout(resolve, 500))
+  await userEvent.keyboard('tide')
+  expect(document.activeElement).toBe(words)
+  expect(words?.textContent).toBe('Low tide')
+})

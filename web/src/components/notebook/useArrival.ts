@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { wantsCalm } from '../../lib/wantsCalm.ts'
 import { useLibrary } from '../../state/library.tsx'
+import { isTypingTarget } from '../../state/listKeys.ts'
 import { filterToShow, type NotebookFilter } from './memoFilters.ts'
 import type { Memo } from './memos.ts'
 
@@ -31,9 +32,14 @@ export function useArrival(
   })
   const goTo = useStableCallback(async (id: string) => {
     await refresh({ force: true })
-    if (!wantsCalm()) setPhase('out')
     clearTimeout(timer.current)
-    timer.current = setTimeout(() => arrive(id), wantsCalm() ? 0 : STEP_MS)
+    // Whoever types by now stays there: the rest of it would go to the new track.
+    if (isTypingTarget(document.activeElement)) return
+    if (!wantsCalm()) setPhase('out')
+    timer.current = setTimeout(
+      () => (isTypingTarget(document.activeElement) ? setPhase(null) : arrive(id)),
+      wantsCalm() ? 0 : STEP_MS,
+    )
   })
   return { phase, goTo, show }
 }
