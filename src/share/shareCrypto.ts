@@ -1,4 +1,5 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
+import { capChars } from '../shared/cutText.ts'
 
 /** Bound into what is encrypted, so that nothing opens as what it isn't. The page of a listener has the same ones. */
 export const SHARE_AAD = {
@@ -32,9 +33,6 @@ export function encryptForShare(key: Uint8Array, plaintext: Uint8Array, purpose:
 
 export const encryptJson = (key: Uint8Array, value: unknown, purpose: keyof typeof SHARE_AAD) =>
   encryptForShare(key, Buffer.from(JSON.stringify(value)), purpose).toString('base64url')
-
-/** Whole characters, as people count them. */
-export const capChars = (text: string, length: number) => Array.from(text).slice(0, length).join('')
 
 export function encryptShareHeader(key: Uint8Array, header: ShareHeader) {
   const { title, contentType, durationSeconds } = header

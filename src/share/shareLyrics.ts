@@ -1,8 +1,9 @@
+import { capChars } from '../shared/cutText.ts'
 import { hasMachineTimes } from '../shared/machineTimes.ts'
 import { shiftMarks } from '../shared/textMarks.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import type { TrimWindow } from '../shared/trimWindow.ts'
-import { capChars, encryptJson } from './shareCrypto.ts'
+import { encryptJson } from './shareCrypto.ts'
 
 /** The words that go with shared sound, timed from its start. */
 export interface ShareLyrics {

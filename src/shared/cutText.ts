@@ -3,3 +3,6 @@ export const cutText = (text: string, length: number) => text.slice(0, length).r
 
 export const cutWithEllipsis = (text: string, length: number) =>
   text.length > length ? `${cutText(text, length)}…` : text
+
+/** The first characters of a text. An emoji counts as one, where `cutText` counts it as two. */
+export const capChars = (text: string, length: number) => Array.from(text).slice(0, length).join('')
