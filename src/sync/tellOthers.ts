@@ -46,7 +46,7 @@ const supplyNewRecordings = ({ root, deviceId, takes, progress, withIndex }: Tel
   return withIndex((index) => supplyAudio({ root, deviceId, index, takes: recordings, ...options }))
 }
 
-async function publish({ root, deviceId, clock, takes, withIndex }: TellingPass) {
+async function tellOwnChanges({ root, deviceId, clock, takes, withIndex }: TellingPass) {
   const announced = withIndex(listAnnouncedSourceIds)
   const capture = await gatherCapture(
     takes.filter((take) => isFromThisMac(take) && !announced.has(take.sourceId)),
@@ -82,7 +82,7 @@ const takeInRequests = ({ root, deviceId, takes, withIndex }: TellingPass) => {
  */
 export async function tellNews(pass: TellingPass) {
   const supply = await attempt(pass, 'sync.new_recording_supply_failed', () => supplyNewRecordings(pass))
-  const publishing = await attempt(pass, 'sync.publish_failed', () => publish(pass))
+  const publishing = await attempt(pass, 'sync.publish_failed', () => tellOwnChanges(pass))
   await attempt(pass, 'sync.request_ingest_failed', () => takeInRequests(pass))
   return { opsPublished: publishing?.published ?? 0, audioSupplied: supply?.supplied ?? 0 }
 }
