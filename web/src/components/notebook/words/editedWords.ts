@@ -158,7 +158,7 @@ const isWithin = (line: TranscriptSegment, other: TranscriptSegment) =>
   (!line.marks || sameValue(line.marks, other.marks)) &&
   (!line.chordMarks || sameValue(line.chordMarks, other.chordMarks))
 
-/** Whether nothing is lost when the words stay and what was typed goes: each of its lines is in one of theirs. */
+/** Whether these words have every line that was typed in the editor, so that the edit can go and nothing is lost. */
 export function holdAll(words: readonly TranscriptSegment[], typed: readonly TranscriptSegment[]) {
   let next = 0
   return typed.every((line) => {
