@@ -44,7 +44,7 @@ const OFFERED = [
   'notes/NotesLyricsImport.tsx',
   'notes/TextButton.tsx',
   'notes/notesImport.ts',
-  'notes/sendCommand.ts',
+  'notes/sendToNotesCommand.ts',
   'player/EffectsPopover.tsx',
   'player/heldAudio.ts',
   'player/peaks.ts',

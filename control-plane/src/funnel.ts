@@ -15,7 +15,7 @@ import {
   parseMarked,
   parseShortString,
   unexpectedField,
-} from './telemetryShape.ts'
+} from './reportFields.ts'
 
 export const FUNNEL_PREFIX = 'telemetry-funnel/'
 

@@ -19,7 +19,7 @@ import {
   parseMarked,
   parseShortString,
   unexpectedField,
-} from './telemetryShape.ts'
+} from './reportFields.ts'
 
 export const TELEMETRY_PREFIX = 'telemetry/'
 

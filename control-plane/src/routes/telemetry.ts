@@ -4,6 +4,7 @@ import { funnelObjectKey, parseStoredFunnel, validateFunnelRecord } from '../fun
 import { loadFunnelRecords, summarizeFunnel } from '../funnelSummary.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
+import type { Marked } from '../reportFields.ts'
 import { type Call, jsonBody, type Route } from '../route.ts'
 import { updateJsonObject } from '../spaces.ts'
 import {
@@ -12,7 +13,6 @@ import {
   parseStoredTelemetry,
   validateTelemetryPayload,
 } from '../telemetry.ts'
-import type { Marked } from '../telemetryShape.ts'
 import { buildTelemetrySummary } from '../telemetrySummary.ts'
 
 /** The makers' own Macs by the ids of their device keys or their installs, separated by commas. */

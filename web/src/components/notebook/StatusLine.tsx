@@ -3,7 +3,7 @@ import { useLibrary } from '../../state/library.tsx'
 import { dismissReprocessed, useReprocessing } from '../../state/reprocess.ts'
 import { useUndone } from '../../state/useUndone.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
-import { dismissNotesNews, useNotesNews } from '../notes/sendCommand.ts'
+import { dismissNotesNews, useNotesNews } from '../notes/sendToNotesCommand.ts'
 
 /** How far several tracks are that are processed anew, and which failed. Of a single one its own panel tells. */
 function useReprocessed() {

@@ -4,7 +4,7 @@ import { Fragment } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { useLibrary } from '../../state/library.tsx'
 import type { MenuCommand, TellError } from '../../state/trackCommands.ts'
-import { useNotesNews } from '../notes/sendCommand.ts'
+import { useNotesNews } from '../notes/sendToNotesCommand.ts'
 import type { ShareCommand } from '../sharing/shareCommands.ts'
 import type { ShareTarget } from '../sharing/shareTarget.ts'
 

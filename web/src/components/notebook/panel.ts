@@ -4,7 +4,7 @@ import { isProcessed } from '../../data/processed.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { LibraryAction, PlaybackState } from '../../state/libraryState.ts'
 import { type MenuCommand, moveToTrash, reprocess, restore } from '../../state/trackCommands.ts'
-import { sendToNotes } from '../notes/sendCommand.ts'
+import { sendToNotes } from '../notes/sendToNotesCommand.ts'
 import {
   type ShareCommand,
   saveAudio,

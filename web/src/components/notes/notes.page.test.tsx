@@ -5,7 +5,7 @@ import type { StoredSettings } from '#shared/settings.ts'
 import { SETTINGS_EVENT, sayOnWindow } from '../../data/windowEvents.ts'
 import { openWindow } from '../../testing/openWindow.tsx'
 import { wireRecording, wireWords } from '../../testing/recordings.ts'
-import { dismissNotesNews } from './sendCommand.ts'
+import { dismissNotesNews } from './sendToNotesCommand.ts'
 
 afterEach(() => {
   dismissNotesNews()
