@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import { cleanNoteChords, cleanNoteMarks, type NoteFormatting } from './noteFormatting.ts'
 import { bodyWithoutTitle, findBody, findEnd, isBlank, normalizeTitle } from './noteTitles.ts'
 

@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import type { NoteFormatting } from './noteFormatting.ts'
 import { findBody, findEnd, isBlank } from './noteTitles.ts'
 import { escapeHtml, styledLineHtml } from './styledLineHtml.ts'

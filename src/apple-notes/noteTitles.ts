@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 
 /**
  * Notes names a note after its first line, so a note's text holds its title, too. It also tidies the spaces of that line:

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { AppleNoteRow } from '../database/appleNotes.ts'
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import { findEnd, isBlank, sameTitle } from './noteTitles.ts'
 
 /** The words of a note without the title above them, and without the blank lines around them. */

@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import { APPLE_NOTES_EXPORT_FOLDER, folderLabel } from './noteFolders.ts'
 import { AppleNotesAutomationError, runAppleScript } from './osascript.ts'
 import {

@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import type { SetupWords } from '../shared/setupEditing.ts'
 import { SETUP_PAGES } from '../shared/setupPage.ts'
 import { textOr } from '../shared/textOr.ts'

@@ -1,4 +1,4 @@
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import {
   CLOSE,
   LINK,

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { repoRoot } from '../filesystem/repoRoot.ts'
 import { runChild } from '../runtime/runChild.ts'
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 
 /** Words and context together. */
 export const TESTER_NOTE_MAX_CHARS = 4000

@@ -1,8 +1,8 @@
+import { type LineScore, prepareLines } from './compareLines.ts'
+import { prepareLyrics } from './compareLyrics.ts'
 import { hasEnoughWords, judgeWords, type PairComparison } from './comparePair.ts'
 import { LineIndex } from './lineIndex.ts'
-import { type LineScore, prepareLines } from './lines.ts'
 import { LyricIndex } from './lyricIndex.ts'
-import { prepareLyrics } from './lyrics.ts'
 import { PhraseNumbers } from './phraseNumbers.ts'
 import type { GroupingThresholds } from './thresholds.ts'
 

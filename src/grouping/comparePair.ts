@@ -1,5 +1,5 @@
-import { compareLines, type LineScore, prepareLines } from './lines.ts'
-import { compareLyrics, type PreparedLyrics, prepareLyrics } from './lyrics.ts'
+import { compareLines, type LineScore, prepareLines } from './compareLines.ts'
+import { compareLyrics, type PreparedLyrics, prepareLyrics } from './compareLyrics.ts'
 import { DEFAULT_GROUPING_THRESHOLDS, type GroupingThresholds } from './thresholds.ts'
 import { cosineSimilarity } from './vectors.ts'
 

@@ -1,8 +1,8 @@
 import type { AudioEmbedding } from '../database/audioEmbeddings.ts'
 import type { SpeechKind } from '../shared/transcript.ts'
 import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
+import { hasUsableLyrics } from './compareLyrics.ts'
 import { CLAP_EMBEDDING_MODEL_KEY } from './embeddingModel.ts'
-import { hasUsableLyrics } from './lyrics.ts'
 
 /** Says nothing about the take: it's tried again once the model is there. */
 export const MODEL_UNAVAILABLE = 'CLAP embedding model is not available'

@@ -1,4 +1,4 @@
-import { type Found, type PreparedLines, sharedInOrder } from './lines.ts'
+import { type PreparedLines, sharedInOrder, type TimesFound } from './compareLines.ts'
 import type { PhraseNumbers } from './phraseNumbers.ts'
 
 /** As many words as most lines have, and one more on either side. */
@@ -8,7 +8,7 @@ const REACH = 12
 const bitsOf = (words: readonly number[]) => words.reduce((bits, word) => bits | (1 << word), 0)
 
 /** How a line was found, by the number of the text. */
-export type FoundIn = ReadonlyMap<number, Found>
+export type FoundIn = ReadonlyMap<number, TimesFound>
 
 /**
  * Finds a line in many texts at once, by the same rule as `compareLines` does in one: wherever two of its words stand next
@@ -98,7 +98,7 @@ export class LineFinder {
     }
     for (const word of line) this.#isInLine[word] = false
     return new Map(
-      Array.from(sungAt, ([text, { first, last }]): [number, Found] => [
+      Array.from(sungAt, ([text, { first, last }]): [number, TimesFound] => [
         text,
         last - first >= length ? 'again' : 'once',
       ]),

@@ -1,5 +1,5 @@
+import { isHook, type LineScore, type PreparedLine, type PreparedLines, scoreLines } from './compareLines.ts'
 import { type FoundIn, LineFinder } from './lineFinder.ts'
-import { isHook, type LineScore, type PreparedLine, type PreparedLines, scoreLines } from './lines.ts'
 import type { PhraseNumbers } from './phraseNumbers.ts'
 import type { GroupingThresholds } from './thresholds.ts'
 

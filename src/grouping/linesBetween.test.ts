@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { makeSungTakes } from '../../bench/sungTakes.ts'
-import { compareLines, DEFAULT_LINE_MATCHING, prepareLines } from './lines.ts'
+import { compareLines, DEFAULT_LINE_MATCHING, prepareLines } from './compareLines.ts'
 import { scoreLinesBetween } from './linesBetween.ts'
 
 test('all pairs of two sets score as each pair does alone', () => {

@@ -1,11 +1,11 @@
-import { type FoundIn, LineFinder } from './lineFinder.ts'
 import {
   type LineMatching,
   type LineScore,
   type PreparedLine,
   type PreparedLines,
   scoreLines,
-} from './lines.ts'
+} from './compareLines.ts'
+import { type FoundIn, LineFinder } from './lineFinder.ts'
 import { PhraseNumbers } from './phraseNumbers.ts'
 
 /**

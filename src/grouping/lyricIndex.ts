@@ -1,4 +1,4 @@
-import { type PreparedLyrics, scoreLyrics } from './lyrics.ts'
+import { type PreparedLyrics, scoreLyrics } from './compareLyrics.ts'
 import type { PhraseNumbers } from './phraseNumbers.ts'
 
 interface IndexedText {

@@ -1,4 +1,4 @@
-import { DEFAULT_LINE_MATCHING, type LineMatching } from './lines.ts'
+import { DEFAULT_LINE_MATCHING, type LineMatching } from './compareLines.ts'
 
 /** What two takes need to count as one song. */
 export interface GroupingThresholds extends LineMatching {

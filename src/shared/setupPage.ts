@@ -1,4 +1,4 @@
-import { linesOf } from './lines.ts'
+import { linesOf } from './linesOf.ts'
 
 /**
  * The light markup in which a page of setup is written. The first line is its title. Below it stand paragraphs, lists

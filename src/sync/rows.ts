@@ -3,7 +3,7 @@ import { type LWWRegister, type MergedRecording, presentTags } from '../containe
 import type { AnalysisRow } from '../database/analyses.ts'
 import { DEFAULT_RECORDING_LABELS, type RecordingLabels } from '../database/labels.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import { parseSegment } from '../shared/sentSegments.ts'
 import type { SpeechKind, TranscriptRow, TranscriptSegment } from '../shared/transcript.ts'
 

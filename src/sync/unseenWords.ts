@@ -1,5 +1,5 @@
 import { writeRank } from '../container/merge.ts'
-import { linesOf } from '../shared/lines.ts'
+import { linesOf } from '../shared/linesOf.ts'
 import { compareStamps, type SyncOp, stampOf } from '../shared/syncOp.ts'
 import { textOr } from '../shared/textOr.ts'
 

@@ -1,4 +1,4 @@
-import { WHISPER_ARTIFACT } from '../grouping/lyrics.ts'
+import { WHISPER_ARTIFACT } from '../grouping/compareLyrics.ts'
 import type { TranscriptSegment } from '../shared/transcript.ts'
 import { bareWords } from '../transcription/plainWords.ts'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareLyrics, hasUsableLyrics, normalizeTranscript, prepareLyrics } from './lyrics.ts'
+import { compareLyrics, hasUsableLyrics, normalizeTranscript, prepareLyrics } from './compareLyrics.ts'
 
 const DOOR = 'blue door open wide'
 const times = (count: number, phrase: string) => Array(count).fill(phrase).join(' ')

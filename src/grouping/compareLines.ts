@@ -1,7 +1,7 @@
 import { addToList } from '../shared/addToList.ts'
 import { wordsOf } from '../shared/words.ts'
+import { tokenizeLyrics } from './compareLyrics.ts'
 import { FUNCTION_WORDS } from './functionWords.ts'
-import { tokenizeLyrics } from './lyrics.ts'
 
 const MAX_LINE_WORDS = 10
 /** Different words in a line that say something. */
@@ -147,14 +147,14 @@ function sharesPair(a: PreparedLines, b: PreparedLines) {
 }
 
 /** How a line was found in another text: once, more than once, or not at all. */
-export type Found = 'once' | 'again' | null
+export type TimesFound = 'once' | 'again' | null
 
-export const isHook = ({ repeats }: PreparedLine, found: Found) => repeats > 1 || found === 'again'
+export const isHook = ({ repeats }: PreparedLine, found: TimesFound) => repeats > 1 || found === 'again'
 
 /** What it means for two texts how each line of one was found in the other. */
 export function scoreLines(
   lines: readonly PreparedLine[],
-  find: (line: PreparedLine) => Found,
+  find: (line: PreparedLine) => TimesFound,
   hookWeight: number,
 ): LineScore {
   const score = { score: 0, matches: 0, hookMatches: 0 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compareLines, prepareLines } from './lines.ts'
+import { compareLines, prepareLines } from './compareLines.ts'
 
 const linesOf = (...lines: string[]) => prepareLines(lines.join('\n'), null)
 const textsOf = (text: string, segments: string[] | null = null) =>
