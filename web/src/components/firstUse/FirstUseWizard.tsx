@@ -2,10 +2,8 @@ import { CircleHelp } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { LibraryPercent } from '#shared/libraryPercents.ts'
 import { logFirstUseEvent, sendFunnelError } from '../../data/api/setup.ts'
-import { onServerContact, serverContact } from '../../data/serverContact.ts'
 import { termsAccepted } from '../../data/terms.ts'
 import { usePoll } from '../../lib/usePoll.ts'
-import { useStableCallback } from '../../lib/useStableCallback.ts'
 import {
   downloadNote,
   FIRST_USE_STEPS,
@@ -23,11 +21,11 @@ import { ModelsWaitPanel } from './ModelCards.tsx'
 import { ModelsStep } from './ModelsStep.tsx'
 import { useModelDownloads } from './modelDownloads.ts'
 import { NotesStep } from './NotesStep.tsx'
-import { NOTHING_READ, readSetupAnswers } from './readSetupAnswers.ts'
 import { ShowStep } from './ShowStep.tsx'
 import { StepFrame } from './StepFrame.tsx'
 import { isLibraryReadable, type SetupStepData, type StepGate } from './setupStepData.ts'
 import { TermsAndProfileStep } from './TermsAndProfileStep.tsx'
+import { useSetupAnswers } from './useSetupAnswers.ts'
 import { VoiceMemosStep } from './VoiceMemosStep.tsx'
 import { WelcomeStep } from './WelcomeStep.tsx'
 
@@ -36,30 +34,8 @@ const LOOK_AGAIN_MS = 3000
 /** Below the edge of a small window an error would go unseen, and Next seem dead. */
 const bringIntoSight = (error: HTMLElement | null) => error?.scrollIntoView({ block: 'nearest' })
 
-/** What was read stays on screen until it has been read again. */
-function useSetupAnswers() {
-  const [answers, setAnswers] = useState(NOTHING_READ)
-  const order = useRef({ asked: 0, shown: 0 })
-  const refresh = useStableCallback(async () => {
-    order.current.asked += 1
-    const place = order.current.asked
-    const read = await readSetupAnswers()
-    // What was asked later knows more, though it may be answered first.
-    if (place < order.current.shown) return
-    order.current.shown = place
-    setAnswers(read)
-  })
-  useEffect(() => {
-    void refresh()
-    return onServerContact(() => {
-      if (serverContact() === 'back') void refresh()
-    })
-  }, [refresh])
-  return { answers, refresh }
-}
-
 /** Gives way to help, which has a button of its own to close it. */
-function HelpButton() {
+function SetupHelpButton() {
   const text = useSetupText()
   const isOpen = useHelpOpen()
   return (
@@ -224,7 +200,7 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
           </p>
         )}
       </StepFrame>
-      <HelpButton />
+      <SetupHelpButton />
     </main>
   )
 }
