@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { existsSync, readFileSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { FEWER_LABELS } from '../src/analysis/classify.ts'
+import { FEWER_LABELS } from '../src/analysis/runSoundClassify.ts'
 import { jsonList } from '../src/database/json.ts'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
 import { getMacosVersion } from '../src/runtime/macosVersion.ts'

@@ -3,7 +3,7 @@ import { getAnalysis, type NewAnalysis, upsertAnalysis } from '../database/analy
 import { categoryForContentStyle } from '../shared/categories.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { ANALYZER_VERSION } from './analyzerVersion.ts'
-import type { AcousticAnalysis } from './classify.ts'
+import type { AcousticAnalysis } from './runSoundClassify.ts'
 
 /** What is stored of a recording that was listened to. */
 export const readyAnalysis = (sourceId: string, heard: AcousticAnalysis): NewAnalysis => ({

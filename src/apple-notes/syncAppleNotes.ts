@@ -17,10 +17,10 @@ import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
 import type { AppleNotesSyncResult } from '../shared/appleNote.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { noteTitleModelActivity } from '../title/localModel.ts'
+import { htmlToPlainText, titleFromBodyText } from './htmlToPlainText.ts'
 import { assessLyrics } from './lyricDetection.ts'
 import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
 import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
-import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
 import {
   fetchNoteBodies,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { type ExportedNote, getExportedNote, setExportedNote } from './exportedNotes.ts'
-import { htmlToPlainText } from './noteText.ts'
+import { htmlToPlainText } from './htmlToPlainText.ts'
 import { type WrittenOutcome, writeNoteForSource } from './writeNote.ts'
 import { appleNotesWriter } from './writer.ts'
 

@@ -13,7 +13,7 @@ import {
   setExportedNote,
   setExportedSound,
 } from './exportedNotes.ts'
-import { htmlToPlainText } from './noteText.ts'
+import { htmlToPlainText } from './htmlToPlainText.ts'
 import { belowHeading, type NoteHtml } from './trackNoteHtml.ts'
 import { appleNotesWriter } from './writer.ts'
 

@@ -1,7 +1,7 @@
 import { appVersion } from '../app/buildInfo.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { controlPlaneBaseUrl } from '../settings/env.ts'
-import { reach, refusalOf } from '../share/reach.ts'
+import { fetchJson, refusalOf } from '../share/fetchJson.ts'
 import { HELP_SCHEMA, type HelpWords } from '../shared/helpWords.ts'
 import { isRecord } from '../shared/isRecord.ts'
 
@@ -34,9 +34,11 @@ async function adminCall(
   if (!/^[!-~]+$/.test(key)) return WRONG_KEY
   const headers = { authorization: `Bearer ${key}`, ...(body && { 'Content-Type': 'application/json' }) }
   const request = { method, headers, ...(body && { body: JSON.stringify(body) }) }
-  const answer = await reach(`${controlPlaneBaseUrl()}/v1/content/help${route}`, request, PATIENCE_MS).catch(
-    () => null,
-  )
+  const answer = await fetchJson(
+    `${controlPlaneBaseUrl()}/v1/content/help${route}`,
+    request,
+    PATIENCE_MS,
+  ).catch(() => null)
   if (!answer) return UNREACHABLE
   const { ok, status } = answer
   if (ok) return { ok, value: answer.fields }

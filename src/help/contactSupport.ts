@@ -2,7 +2,7 @@ import { appVersion, readBuildInfo } from '../app/buildInfo.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { getMacosVersion } from '../runtime/macosVersion.ts'
 import { askControlPlane } from '../share/askControlPlane.ts'
-import { UnreachableError } from '../share/reach.ts'
+import { UnreachableError } from '../share/fetchJson.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { SupportInput, SupportMessage, SupportReply } from '../shared/supportMessage.ts'
 

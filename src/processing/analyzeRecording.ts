@@ -1,5 +1,5 @@
 import { readyAnalysis, storeFailedAnalysis } from '../analysis/analysisRows.ts'
-import { classifyAudioFile } from '../analysis/classify.ts'
+import { classifyAudioFile } from '../analysis/runSoundClassify.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { ensureWaveform } from '../audio/waveform.ts'
 import type { ReadableIndex } from '../database/access.ts'

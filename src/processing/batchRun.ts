@@ -1,6 +1,6 @@
 import { readyAnalysis, storeFailedAnalysis } from '../analysis/analysisRows.ts'
 import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
-import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/classify.ts'
+import { type AcousticAnalysis, classifyAudioFile, windowStarts } from '../analysis/runSoundClassify.ts'
 import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import { durationOr30 } from '../audio/duration.ts'
 import { upsertAnalysis } from '../database/analyses.ts'

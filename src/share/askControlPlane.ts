@@ -1,6 +1,6 @@
 import { controlPlaneBaseUrl } from '../settings/env.ts'
 import { deviceSignedHeaders } from './deviceSignedHeaders.ts'
-import { reach } from './reach.ts'
+import { fetchJson } from './fetchJson.ts'
 
 interface Asking {
   headers?: Record<string, string>
@@ -20,7 +20,7 @@ export async function askControlPlane(
   const body = fields ? JSON.stringify(fields) : ''
   const signature = await deviceSignedHeaders(controlPlane, method, path, body)
   if (!isStillWanted()) throw new Error("It wasn't wanted any more")
-  return reach(`${controlPlane}${path}`, {
+  return fetchJson(`${controlPlane}${path}`, {
     method,
     headers: { ...headers, ...signature, ...(body && { 'Content-Type': 'application/json' }) },
     ...(body && { body }),

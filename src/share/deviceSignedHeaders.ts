@@ -1,11 +1,11 @@
-import { reach, refusalOf } from './reach.ts'
+import { fetchJson, refusalOf } from './fetchJson.ts'
 import { type DeviceSigningKey, shareDeviceId, shareKey, signDeviceRequest } from './signingKey.ts'
 
 /** Once for each control plane and key, for the life of the process. */
 const registrations = new Map<string, Promise<void>>()
 
 async function register(controlPlane: string, { publicKey }: DeviceSigningKey) {
-  const answer = await reach(`${controlPlane}/v1/device/register`, {
+  const answer = await fetchJson(`${controlPlane}/v1/device/register`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },
     body: JSON.stringify({ publicKey, deviceId: shareDeviceId() }),

@@ -15,7 +15,7 @@ import {
   SHARE_TOO_LONG,
 } from '../shared/privateShare.ts'
 import { askControlPlane } from './askControlPlane.ts'
-import { refusalOf } from './reach.ts'
+import { refusalOf } from './fetchJson.ts'
 import {
   encryptForShare,
   encryptShareHeader,

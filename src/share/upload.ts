@@ -1,6 +1,6 @@
 import { request as requestPlain } from 'node:http'
 import { request as requestSecure } from 'node:https'
-import { UnreachableError } from './reach.ts'
+import { UnreachableError } from './fetchJson.ts'
 
 /** For a line that takes nothing more. */
 const STALLED_MS = 60_000

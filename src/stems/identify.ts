@@ -1,5 +1,5 @@
-import { classifyAudioFile } from '../analysis/classify.ts'
 import type { AcousticComponent } from '../analysis/contentStyle.ts'
+import { classifyAudioFile } from '../analysis/runSoundClassify.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { upsertStemAnalysis } from '../database/stemAnalysis.ts'
 import { logger } from '../diagnostics/logger.ts'

@@ -1,6 +1,6 @@
 import { logger } from '../diagnostics/logger.ts'
 import { repeat } from '../runtime/repeat.ts'
-import { UnreachableError } from '../share/reach.ts'
+import { UnreachableError } from '../share/fetchJson.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import type { TelemetryReport } from '../shared/usageReports.ts'
 import { telemetryMaySend } from './consent.ts'

@@ -1,7 +1,7 @@
 import { isSung } from '../shared/contentStyles.ts'
 import type { SpeechKind } from '../shared/transcript.ts'
 import { wordsOf } from '../shared/words.ts'
-import { contentFamilyCount } from './contentFamilies.ts'
+import { contentFamilyCount } from './lineVariants.ts'
 import { normalizedLine, textLines } from './textLines.ts'
 
 export const HALLUCINATION_REPETITION_THRESHOLD = 0.5

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToPlainText, titleFromBodyText } from './noteText.ts'
+import { htmlToPlainText, titleFromBodyText } from './htmlToPlainText.ts'
 
 test.each([
   ['<div>One</div><div><br></div><div>Two</div>', 'One\n\nTwo'],

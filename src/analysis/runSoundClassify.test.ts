@@ -6,7 +6,7 @@ import { makeSampleLibrary, type SampleRecording } from '../../scripts/sample-li
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { deriveCategoryTags } from '../shared/tags.ts'
-import { classifyAudioFile, runSoundClassify, windowStarts } from './classify.ts'
+import { classifyAudioFile, runSoundClassify, windowStarts } from './runSoundClassify.ts'
 
 const home = makeTempFolder('classify-')
 afterAll(() => removeFolder(home))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { contentFamilyCount } from './contentFamilies.ts'
+import { contentFamilyCount } from './lineVariants.ts'
 
 test.each<[string, string[], number]>([
   [

@@ -19,7 +19,7 @@ export class UnreachableError extends Error {
 const PATIENCE_MS = 30_000
 
 /** Asks a server that answers in JSON, and at once. */
-export async function reach(
+export async function fetchJson(
   address: string,
   request: RequestInit,
   patienceMs = PATIENCE_MS,
