@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToPlainText, titleFromBodyText } from './htmlToPlainText.ts'
+import { htmlToPlainText } from './htmlToPlainText.ts'
 
 test.each([
   ['<div>One</div><div><br></div><div>Two</div>', 'One\n\nTwo'],
@@ -11,11 +11,4 @@ test.each([
   [' \n ', ''],
 ])('the words of %j', (html, text) => {
   expect(htmlToPlainText(html)).toBe(text)
-})
-
-test('a note without a name is called by its first line that says something', () => {
-  expect([titleFromBodyText('  \n\n  Verse one \nmore'), titleFromBodyText(' \n')]).toEqual([
-    'Verse one',
-    null,
-  ])
 })

@@ -18,10 +18,3 @@ export const htmlToPlainText = (html: string) =>
     .replace(/[^\S\n]+$/gm, '')
     .replace(/\n{3,}/g, '\n\n')
     .trim()
-
-/** Names a note that Notes has no name for. */
-export const titleFromBodyText = (text: string) =>
-  text
-    .split('\n')
-    .map((line) => line.trim())
-    .find(Boolean) ?? null

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { bodyWithoutTitle, sameTitle } from './noteTitles.ts'
+import { bodyWithoutTitle, sameTitle, titleFromBodyText } from './noteTitles.ts'
 
 test.each([
   ['Blue  door\n\nKnock\n', ['blue door'], 'Knock'],
@@ -15,4 +15,11 @@ test.each([
 test('a title comes back from Notes with single spaces, but with its capitals', () => {
   expect(sameTitle(' Blue \t door', 'Blue\u00a0door')).toBe(true)
   expect(sameTitle('Blue door', 'Blue Door')).toBe(false)
+})
+
+test('a note without a name is called by its first line that says something', () => {
+  expect([titleFromBodyText('  \n\n  Verse one \nmore'), titleFromBodyText(' \n')]).toEqual([
+    'Verse one',
+    null,
+  ])
 })

@@ -39,3 +39,10 @@ export function bodyWithoutTitle(bodyText: string, titles: readonly string[]) {
   const lines = linesOf(bodyText)
   return lines.slice(findBody(lines, titles)).join('\n').trimEnd()
 }
+
+/** Names a note that Notes has no name for. */
+export const titleFromBodyText = (text: string) =>
+  text
+    .split('\n')
+    .map((line) => line.trim())
+    .find(Boolean) ?? null

@@ -17,10 +17,11 @@ import { isAppleNotesSyncEnabled } from '../settings/switches.ts'
 import type { AppleNotesSyncResult } from '../shared/appleNote.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { noteTitleModelActivity } from '../title/localModel.ts'
-import { htmlToPlainText, titleFromBodyText } from './htmlToPlainText.ts'
+import { htmlToPlainText } from './htmlToPlainText.ts'
 import { assessLyrics } from './lyricDetection.ts'
 import { listNotesToJudge, runLyricJudgePass } from './lyricJudgePass.ts'
 import { EXPORT_FOLDERS, folderNameOf } from './noteFolders.ts'
+import { titleFromBodyText } from './noteTitles.ts'
 import { AppleNotesAutomationError } from './osascript.ts'
 import {
   fetchNoteBodies,

@@ -16,9 +16,8 @@ import {
 import { withTransaction } from '../database/transaction.ts'
 import { type AppleNoteEdit, editedNote, type NoteText } from './editedNote.ts'
 import { readNoteChords, readNoteMarks, writeNoteChords, writeNoteMarks } from './formattingStore.ts'
-import { titleFromBodyText } from './htmlToPlainText.ts'
 import { assessLyrics } from './lyricDetection.ts'
-import { sameTitle } from './noteTitles.ts'
+import { sameTitle, titleFromBodyText } from './noteTitles.ts'
 
 /** The same in both products: it names no folder of Notes, where a working version never is. */
 const WORKING_VERSION_FOLDER = 'PelluCrane'
