@@ -6,10 +6,10 @@ import { countOutboxOps } from '../src/database/outbox.ts'
 import { withIndex } from '../src/database/withIndex.ts'
 import { WORKBENCH_HOME } from '../src/filesystem/paths.ts'
 import { writeSettings } from '../src/settings/settings.ts'
-import { backfillOutbox, backfillTranscripts } from '../src/sync/announce.ts'
+import { backfillOutbox, backfillTranscripts } from '../src/sync/backfillOutbox.ts'
 import { takeOf } from '../src/sync/backfillTake.ts'
-import { listLibrary } from '../src/sync/libraryTakes.ts'
-import { publishOutbox } from '../src/sync/publish.ts'
+import { listLibraryTakes } from '../src/sync/libraryTakes.ts'
+import { publishOutbox } from '../src/sync/publishOutbox.ts'
 import { runContainerIngest } from '../src/sync/syncRun.ts'
 import { fastestInTurns } from './inTurns.ts'
 
@@ -17,7 +17,7 @@ import { fastestInTurns } from './inTurns.ts'
 const root = join(WORKBENCH_HOME, 'shared')
 mkdirSync(root)
 writeSettings({ syncContainerPath: root })
-const takes = (await listLibrary()).map(takeOf)
+const takes = (await listLibraryTakes()).map(takeOf)
 withIndex((index) => {
   const deviceId = syncDeviceId()
   const clock = new MonotonicClock()
@@ -29,6 +29,6 @@ await runContainerIngest()
 
 const times = await fastestInTurns(Number(process.argv[2]), {
   ours: () => runContainerIngest(),
-  limit: listLibrary,
+  limit: listLibraryTakes,
 })
 console.log(JSON.stringify(times))

@@ -1,13 +1,13 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
-import { isVisibleMerged, type MergedRecording } from '../src/container/merged.ts'
+import { isVisibleMerged, type MergedRecording } from '../src/container/mergedRecording.ts'
 import { toApiRecording } from '../src/library/apiRecording.ts'
 import { mergedToRecord } from '../src/library/sources/containerSource.ts'
 import { isRecord } from '../src/shared/isRecord.ts'
 import { parseSyncOps } from '../src/shared/syncOp.ts'
 import { categoryTagsOf, tagsToTriageState, userTagsOf } from '../src/shared/tags.ts'
-import { mergedToRows } from '../src/sync/rows.ts'
+import { mergedToRows } from '../src/sync/mergedToRows.ts'
 
 /**
  * The phone app keeps the same files and must come to the same records. Another copy of them can be tried through the

@@ -9,7 +9,7 @@ import {
   mergedFromSnapshot,
   writeLibrarySnapshot,
 } from './librarySnapshot.ts'
-import { type MergedRecording, newMergedRecording } from './merged.ts'
+import { type MergedRecording, newMergedRecording } from './mergedRecording.ts'
 import type { ContainerScan } from './scan.ts'
 import { summarizeScan } from './scanSummary.ts'
 

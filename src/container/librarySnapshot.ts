@@ -1,7 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { fileStamp, readJsonFile, replaceFile } from '../filesystem/jsonFile.ts'
 import { isRecord } from '../shared/isRecord.ts'
-import { type MergedRecording, type MergedRegisters, newMergedRecording, type TagRegister } from './merged.ts'
+import {
+  type MergedRecording,
+  type MergedRegisters,
+  newMergedRecording,
+  type TagRegister,
+} from './mergedRecording.ts'
 import type { ContainerScanSummary } from './scanSummary.ts'
 
 export const LIBRARY_SNAPSHOT_VERSION = 1

@@ -4,7 +4,7 @@ import { opsOf, randomOps, type Said, shuffled } from '../../test/syncOps.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 import { serializeMergedRecording } from './librarySnapshot.ts'
 import { merge, mergeSorted } from './merge.ts'
-import { isVisibleMerged, type MergedRecording, presentTags } from './merged.ts'
+import { isVisibleMerged, type MergedRecording, presentTags } from './mergedRecording.ts'
 
 function merged(said: readonly Said[]) {
   const record = merge(opsOf(said)).get('phone:a')

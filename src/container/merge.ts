@@ -1,6 +1,11 @@
 import { type OpStamp, type SyncOp, stampGreater, stampLess, stampOf } from '../shared/syncOp.ts'
 import { isHiddenByDeletion, latestRevert, lifecycleOf, opsByRecording, winningCreation } from './history.ts'
-import { type LWWRegister, type MergedRecording, newMergedRecording, type TagRegister } from './merged.ts'
+import {
+  type LWWRegister,
+  type MergedRecording,
+  newMergedRecording,
+  type TagRegister,
+} from './mergedRecording.ts'
 import { creationFacts, writtenTag, writtenValues } from './writtenValues.ts'
 
 /** No machine's title or words replace the user's, however late they come. */

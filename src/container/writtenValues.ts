@@ -1,7 +1,7 @@
 import { finiteNumber } from '../shared/finiteNumber.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 import { textOr } from '../shared/textOr.ts'
-import type { MergedTranscript, RegisterValues } from './merged.ts'
+import type { MergedTranscript, RegisterValues } from './mergedRecording.ts'
 
 const numberOrNull = (value: unknown) => finiteNumber(value) ?? null
 

@@ -8,7 +8,7 @@ import {
   readLibrarySnapshot,
   writeLibrarySnapshot,
 } from '../container/librarySnapshot.ts'
-import { newMergedRecording } from '../container/merged.ts'
+import { newMergedRecording } from '../container/mergedRecording.ts'
 import { columnsOf } from '../database/columns.ts'
 import { listNoteImportBatches, listNoteImportStates, storeNoteImport } from '../database/noteImports.ts'
 import { withoutOutboxEmission } from '../database/outbox.ts'

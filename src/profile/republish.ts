@@ -1,5 +1,5 @@
 import { syncDeviceId } from '../container/identity.ts'
-import { type LWWRegister, type MergedRecording, presentTags } from '../container/merged.ts'
+import { type LWWRegister, type MergedRecording, presentTags } from '../container/mergedRecording.ts'
 import type { ReadableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds } from '../database/labels.ts'
 import { enqueueOutboxOps } from '../database/outbox.ts'
@@ -21,7 +21,7 @@ import { isPhoneId } from '../shared/sourceIds.ts'
 import { formatSyncTimestamp, type OutboxOp, stampLessOrEqual } from '../shared/syncOp.ts'
 import type { TranscriptRow } from '../shared/transcript.ts'
 import { isNews } from '../sync/labelsToStore.ts'
-import { mergedToRows } from '../sync/rows.ts'
+import { mergedToRows } from '../sync/mergedToRows.ts'
 
 /** What all devices together know of each recording, by its id. */
 type ContainerView = ReadonlyMap<string, MergedRecording>

@@ -1,4 +1,4 @@
-import type { MergedRecording } from '../container/merged.ts'
+import type { MergedRecording } from '../container/mergedRecording.ts'
 import {
   noteSetOp,
   reviewedSetOp,
@@ -10,7 +10,7 @@ import {
   transcriptSetOp,
 } from '../shared/opBuilders.ts'
 import type { LifecycleState, OpStamp, OutboxOp } from '../shared/syncOp.ts'
-import { mergedToRows } from './rows.ts'
+import { mergedToRows } from './mergedToRows.ts'
 
 /** An op that this Mac could tell, with the stamp of the one that told the same. */
 export interface AgreedOp {

@@ -1,4 +1,4 @@
-import type { MergedRecording } from '../container/merged.ts'
+import type { MergedRecording } from '../container/mergedRecording.ts'
 import { writtenValues } from '../container/writtenValues.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { getAnalysesByIds, upsertAnalysis } from '../database/analyses.ts'
@@ -31,7 +31,7 @@ import type { LifecycleState, SyncOp } from '../shared/syncOp.ts'
 import { isTranscriptTrusted } from '../transcription/transcriptQuality.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { isNews, labelsToStore } from './labelsToStore.ts'
-import { type MergedRows, mergedToRows, segmentsOf } from './rows.ts'
+import { type MergedRows, mergedToRows, segmentsOf } from './mergedToRows.ts'
 import { mayBeUnseen, unreadEdits } from './unseenWords.ts'
 import {
   areWordsWithdrawn,

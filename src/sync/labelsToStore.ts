@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/merged.ts'
+import { type LWWRegister, type MergedRecording, newMergedRecording } from '../container/mergedRecording.ts'
 import type { RecordingLabels, RecordingLabelsPatch } from '../database/labels.ts'
 import type { OwesOp } from '../database/owedOps.ts'
 import { categoryTagsOf, isCategoryTag, isMinedTag } from '../shared/tags.ts'

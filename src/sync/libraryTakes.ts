@@ -4,7 +4,7 @@ import { hashFileContents } from '../library/sources/audioFiles.ts'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
 
 /** All that has sound. Words alone never travel. A first listing reads every imported file, and tells of each. */
-export async function listLibrary(onFileRead = () => {}) {
+export async function listLibraryTakes(onFileRead = () => {}) {
   const hashFile = (path: string) => hashFileContents(path).finally(onFileRead)
   const { source } = buildCompositeSource({ hashFile })
   const records = await listEverything(source)

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
+import { isVisibleMerged, type MergedRecording } from '../container/mergedRecording.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { canNameAudio, containerAudioFinder } from '../container/place.ts'
 import { ContainerReader } from '../container/reader.ts'

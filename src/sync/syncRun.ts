@@ -12,7 +12,7 @@ import { isPublishToContainerEnabled } from '../settings/switches.ts'
 import type { ContainerPassRecord, SyncTrigger } from '../shared/containerSync.ts'
 import { takeOf } from './backfillTake.ts'
 import { markOfFolder, noteLastPass, readLastPass } from './lastPass.ts'
-import { listLibrary } from './libraryTakes.ts'
+import { listLibraryTakes } from './libraryTakes.ts'
 import { PassProgress, type ReportProgress } from './passProgress.ts'
 import { summarizeContainerPass } from './passRecord.ts'
 import { type ContainerPassReport, type PassInHand, takeInNews, writePassSnapshot } from './takeInNews.ts'
@@ -87,7 +87,7 @@ async function passOver(
   const startedAt = performance.now()
   const failures: string[] = []
   const telling = tells
-    ? { ...pass, takes: (await listLibrary(progress.goesOn)).map(takeOf), failures }
+    ? { ...pass, takes: (await listLibraryTakes(progress.goesOn)).map(takeOf), failures }
     : null
   const told = telling && (await tellNews(telling))
 

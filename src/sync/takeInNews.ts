@@ -6,7 +6,7 @@ import {
   writeLibrarySnapshot,
 } from '../container/librarySnapshot.ts'
 import { merge } from '../container/merge.ts'
-import type { MergedRecording } from '../container/merged.ts'
+import type { MergedRecording } from '../container/mergedRecording.ts'
 import { ContainerPaths } from '../container/paths.ts'
 import { type ContainerScan, scanContainer } from '../container/scan.ts'
 import { summarizeScan } from '../container/scanSummary.ts'
@@ -18,7 +18,7 @@ import { isFromThisMac } from './backfillTake.ts'
 import { readDevResetHorizon, withoutSortingBefore } from './devResetHorizon.ts'
 import { noteEditsRead, readEditsRead } from './editsRead.ts'
 import { type IngestResult, ingestMergedRecordings, listNewDeletions } from './ingest.ts'
-import { listLibrary } from './libraryTakes.ts'
+import { listLibraryTakes } from './libraryTakes.ts'
 import type { PassProgress } from './passProgress.ts'
 import { ingestPhoneAudio, type PhoneAudioCopyResult } from './phoneAudio.ts'
 import { everyKnownOp } from './rememberedOps.ts'
@@ -77,7 +77,7 @@ export async function takeInNews(pass: PassInHand, force: boolean): Promise<Cont
 
   progress.phase('writing', { recordings: records.length })
   const deletions = withIndex((index) => listNewDeletions(index, records))
-  const listed = deletions.length ? (await listLibrary(progress.goesOn)).filter(isFromThisMac) : []
+  const listed = deletions.length ? (await listLibraryTakes(progress.goesOn)).filter(isFromThisMac) : []
   const localRecords = new Map(listed.map((record) => [record.sourceId, record]))
   const ingest = withIndex((index) =>
     ingestMergedRecordings(index, records, { selfDeviceId, ops, before, isRead, force, localRecords }),

@@ -1,4 +1,4 @@
-import { isVisibleMerged, type MergedRecording } from '../container/merged.ts'
+import { isVisibleMerged, type MergedRecording } from '../container/mergedRecording.ts'
 import { audioFinder } from '../container/place.ts'
 import type { ReadableIndex } from '../database/access.ts'
 import { listAnnouncedSourceIds } from '../database/outbox.ts'

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { opsByRecording } from '../container/history.ts'
-import type { LWWRegister, MergedRecording } from '../container/merged.ts'
+import type { LWWRegister, MergedRecording } from '../container/mergedRecording.ts'
 import { writtenValues } from '../container/writtenValues.ts'
 import type { OwesOp } from '../database/owedOps.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'

@@ -4,7 +4,7 @@ import {
   LibrarySnapshotReader,
   mergedFromSnapshot,
 } from '../../container/librarySnapshot.ts'
-import { isVisibleMerged, type MergedRecording } from '../../container/merged.ts'
+import { isVisibleMerged, type MergedRecording } from '../../container/mergedRecording.ts'
 import {
   audioFinder,
   containerAudioRelativePath,

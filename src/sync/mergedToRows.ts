@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { type LWWRegister, type MergedRecording, presentTags } from '../container/merged.ts'
+import { type LWWRegister, type MergedRecording, presentTags } from '../container/mergedRecording.ts'
 import type { AnalysisRow } from '../database/analyses.ts'
 import { DEFAULT_RECORDING_LABELS, type RecordingLabels } from '../database/labels.ts'
 import type { TitleSuggestionRow } from '../shared/displayTitle.ts'

@@ -11,7 +11,7 @@ import { deleteOutboxOps, listOutboxOps, markAnnounced } from '../database/outbo
 import { setRecordingState } from '../database/recordingState.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { CONTAINER_LIBRARY_SNAPSHOT_PATH } from '../filesystem/paths.ts'
-import { backfillOutbox, backfillTranscripts } from './announce.ts'
+import { backfillOutbox, backfillTranscripts } from './backfillOutbox.ts'
 import type { BackfillTake } from './backfillTake.ts'
 
 const DEVICE = 'mac:1'

@@ -1,5 +1,5 @@
 import { readAgreed } from '../container/librarySnapshot.ts'
-import type { MergedRecording } from '../container/merged.ts'
+import type { MergedRecording } from '../container/mergedRecording.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { DEFAULT_RECORDING_LABELS, getLabelTimesByIds, getRecordingLabelsByIds } from '../database/labels.ts'
 import {

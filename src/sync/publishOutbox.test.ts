@@ -15,7 +15,7 @@ import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { noteSetOp, recordingCreatedOp, titleSetOp } from '../shared/opBuilders.ts'
 import { serializeChunk } from '../shared/syncChunk.ts'
 import { LOG_END_PATH } from './ownLog.ts'
-import { publishOutbox } from './publish.ts'
+import { publishOutbox } from './publishOutbox.ts'
 
 const DEVICE = 'mac:1'
 

@@ -9,7 +9,7 @@ import {
 } from '../database/processingRequests.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { withTempFolder } from '../filesystem/tempFolder.ts'
-import { ingestProcessingRequests, readRequestFiles } from './requests.ts'
+import { ingestProcessingRequests, readRequestFiles } from './ingestRequests.ts'
 
 const SELF = 'mac:1'
 const at = (time: string) => `2026-03-01T${time}:00.000Z`
