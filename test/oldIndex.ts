@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs'
 import { dirname } from 'node:path'
 import Database from 'better-sqlite3'
-import { setUserVersion } from '../src/database/migrate.ts'
 import { MIGRATIONS } from '../src/database/migrations.ts'
+import { setUserVersion } from '../src/database/runMigrations.ts'
 import { withTransaction } from '../src/database/transaction.ts'
 
 /** The tables as they were before the first upgrade step. */

@@ -1,6 +1,6 @@
-import { getUserVersion } from '../src/database/migrate.ts'
 import { MIGRATIONS } from '../src/database/migrations.ts'
 import { openWorkbenchIndex } from '../src/database/open.ts'
+import { getUserVersion } from '../src/database/runMigrations.ts'
 
 export function versionOnceOpen(indexPath: string) {
   const index = openWorkbenchIndex(indexPath)

@@ -1,5 +1,5 @@
 import type { WritableIndex } from '../database/access.ts'
-import { changeByIds } from '../database/chunks.ts'
+import { changeByIds } from '../database/byIds.ts'
 import { addMissingColumns } from '../database/columns.ts'
 import { CLEARED_TRANSCRIPT_BACKEND } from '../shared/opBuilders.ts'
 

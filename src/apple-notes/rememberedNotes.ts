@@ -1,5 +1,5 @@
 import type { WritableIndex } from '../database/access.ts'
-import { changeByIds } from '../database/chunks.ts'
+import { changeByIds } from '../database/byIds.ts'
 
 /** A table of this folder's own, for notes that have left the library: an account may only be offline. */
 function prepareTable(index: WritableIndex) {

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { withLock } from '../filesystem/withLock.ts'
 import { resolveVoiceMemoSource } from '../library/buildSource.ts'
 import { listEverything } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
@@ -177,7 +177,7 @@ Mode:   ${isDirect ? 'db (Mac-only)' : 'ui (CloudKit sync)'}`)
     return
   }
   // Two at once would work in one window, and each would quit Voice Memos under the other's hands.
-  await inTurn(VOICE_MEMOS_LOCK_PATH, () =>
+  await withLock(VOICE_MEMOS_LOCK_PATH, () =>
     isDirect ? writeToStore(candidate) : renameInVoiceMemos(candidate, searchTitle, again),
   )
 }

@@ -1,5 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { recordsByIds } from './chunks.ts'
+import { recordsByIds } from './byIds.ts'
 import { syncCategoryTags } from './labels.ts'
 import { selectList, upsertSql } from './recordSql.ts'
 import { withTransaction } from './transaction.ts'

@@ -2,7 +2,7 @@ import { addToList } from '../shared/addToList.ts'
 import type { NoteLinkTargetKind } from '../shared/appleNote.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { NOT_SUPERSEDED_SQL } from './appleNotes.ts'
-import { changeByIds, selectByIds } from './chunks.ts'
+import { changeByIds, selectByIds } from './byIds.ts'
 import { withTransaction } from './transaction.ts'
 
 interface NoteLinkPair {

@@ -1,6 +1,6 @@
 import type { LyricModelVerdict, LyricOverride, LyricVerdict, NoteTriage } from '../shared/appleNote.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds, selectByIds } from './chunks.ts'
+import { changeByIds, selectByIds } from './byIds.ts'
 import { EFFECTIVE_LYRIC_VERDICT_SQL, type LyricVerdicts } from './lyricVerdict.ts'
 import { withTransaction } from './transaction.ts'
 

@@ -1,6 +1,6 @@
 import type { SpeechKind } from '../shared/transcript.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { selectByIds } from './byIds.ts'
 import { jsonList } from './json.ts'
 
 /** How a recording sounds, as one vector that grouping compares; empty after a failed attempt. */

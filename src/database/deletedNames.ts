@@ -1,5 +1,5 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds, recordsByIds } from './chunks.ts'
+import { changeByIds, recordsByIds } from './byIds.ts'
 import { withTransaction } from './transaction.ts'
 
 /** The names a recording had when it was deleted for good. While they are unchanged, it stays hidden. */

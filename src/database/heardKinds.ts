@@ -1,5 +1,5 @@
 import type { ReadableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { selectByIds } from './byIds.ts'
 import { jsonStrings } from './json.ts'
 
 /** What a recording's labels and words say of its kind. */

@@ -4,9 +4,9 @@ import { expect, onTestFinished, test } from 'vitest'
 import { createOldIndex, fillEveryColumn, rowsOf, tablesOf } from '../../test/oldIndex.ts'
 import { openTestIndex } from '../../test/testIndex.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { getUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION, MIGRATIONS } from './migrations.ts'
 import { openWorkbenchIndex } from './open.ts'
+import { getUserVersion } from './runMigrations.ts'
 
 /** Opens an index that a build with that schema version left behind, after `fill` gave it rows. */
 function upgraded(version: number, fill: (old: Database.Database) => void) {

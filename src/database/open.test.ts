@@ -6,9 +6,9 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOldIndex, fillEveryColumn, rowsOf, tablesOf } from '../../test/oldIndex.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
-import { getUserVersion } from './migrate.ts'
 import { openWorkbenchIndex } from './open.ts'
 import { markAnnounced } from './outbox.ts'
+import { getUserVersion } from './runMigrations.ts'
 import { SCHEMA_SQL } from './schema.ts'
 
 const UPGRADES = new URL('../../test/upgrades.ts', import.meta.url)

@@ -1,7 +1,7 @@
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { OutboxOp } from '../shared/syncOp.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds } from './chunks.ts'
+import { changeByIds } from './byIds.ts'
 import { withTransaction } from './transaction.ts'
 
 /** A queued op. It's claimed once it has the number it will carry in this Mac's log, and goes when that log holds it. */

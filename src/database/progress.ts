@@ -1,5 +1,5 @@
 import type { ReadableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { selectByIds } from './byIds.ts'
 
 const idSet = (index: ReadableIndex, sql: string, ...values: string[]) =>
   new Set(

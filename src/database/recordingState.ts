@@ -1,7 +1,7 @@
 import { stateResurrectOp, stateSetOp } from '../shared/opBuilders.ts'
 import type { LifecycleState, OutboxOp } from '../shared/syncOp.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { changeByIds, recordsByIds } from './chunks.ts'
+import { changeByIds, recordsByIds } from './byIds.ts'
 import { enqueueOutboxOps } from './outbox.ts'
 import { withTransaction } from './transaction.ts'
 

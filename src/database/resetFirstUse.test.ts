@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { openTestIndex } from '../../test/testIndex.ts'
-import { getUserVersion, setUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
 import { PER_RECORDING_TABLES, resetFirstUseIndex } from './resetFirstUse.ts'
+import { getUserVersion, setUserVersion } from './runMigrations.ts'
 
 interface Column {
   name: string

@@ -1,7 +1,7 @@
 import { USER_MADE_PREFIXES } from '../shared/sourceIds.ts'
 import type { WritableIndex } from './access.ts'
-import { getUserVersion, setUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
+import { getUserVersion, setUserVersion } from './runMigrations.ts'
 import { withTransaction } from './transaction.ts'
 
 /** What the index holds of single recordings, apart from what must outlive a fresh start. */

@@ -1,6 +1,6 @@
 import type { SongGroup, SongGroupMember, SongGroupStatus } from '../shared/songGroup.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './chunks.ts'
+import { selectByIds } from './byIds.ts'
 import { withTransaction } from './transaction.ts'
 
 type GroupRow = Omit<SongGroup, 'members'>

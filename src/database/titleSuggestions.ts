@@ -1,7 +1,7 @@
 import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { titleOps, titleRevertOp } from '../shared/opBuilders.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { recordsByIds } from './chunks.ts'
+import { recordsByIds } from './byIds.ts'
 import { dropOpsAfter, enqueueOutboxOps } from './outbox.ts'
 import { getRecordingState } from './recordingState.ts'
 import { selectList, upsertSql } from './recordSql.ts'

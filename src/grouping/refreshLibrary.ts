@@ -2,7 +2,7 @@ import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex
 import { logger } from '../diagnostics/logger.ts'
 import { threadWork } from '../runtime/threadWork.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import type { RegroupResult, refreshSuggestedGroups } from './refresh.ts'
+import type { RegroupResult, refreshSuggestedGroups } from './refreshSuggestedGroups.ts'
 
 const grouping = threadWork<string, ReturnType<typeof refreshSuggestedGroups>>(
   new URL('./refreshThread.js', import.meta.url),

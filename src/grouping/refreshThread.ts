@@ -4,7 +4,7 @@ import { withIndexAt } from '../database/withIndex.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
 import { listEverything, withoutOldest } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
-import { refreshSuggestedGroups } from './refresh.ts'
+import { refreshSuggestedGroups } from './refreshSuggestedGroups.ts'
 
 // The thread that groups the library. It's given the path of the index, answers with the result and ends.
 

@@ -4,8 +4,8 @@ import { isProcessed } from '../database/progress.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { newsFilter } from '../diagnostics/newsFilter.ts'
-import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
+import { withLock } from '../filesystem/withLock.ts'
 import { backfillAudioEmbeddings } from '../grouping/backfillEmbeddings.ts'
 import { runRefreshSuggestedGroupsForLibrary } from '../grouping/refreshLibrary.ts'
 import { buildCompositeSource } from '../library/buildSource.ts'
@@ -209,7 +209,7 @@ export async function processPendingWithGrouping(
     const library = await listLibrary(source, withIndex)
     return { library, result: await workThrough({ source, library }, control, withIndex) }
   }
-  const worked = await inTurn(PASS_LOCK_PATH, workOnAll, control?.shouldStop)
+  const worked = await withLock(PASS_LOCK_PATH, workOnAll, control?.shouldStop)
   if (!worked) return nothing
   const { library, result } = worked
   try {

@@ -5,8 +5,8 @@ import { resolveContainer, sharedContainerRoot } from '../container/place.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { newsFilter } from '../diagnostics/newsFilter.ts'
-import { inTurn } from '../filesystem/inTurn.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { withLock } from '../filesystem/withLock.ts'
 import { readSettings } from '../settings/settings.ts'
 import { isPublishToContainerEnabled } from '../settings/switches.ts'
 import type { ContainerPassRecord, SyncTrigger } from '../shared/containerSync.ts'
@@ -141,7 +141,7 @@ export async function runContainerIngest(
   const { root, tells } = findFolder(given)
   if (root === null) return { pass: summarizeContainerPass(null, trigger, 0), report: null }
   const deadline = performance.now() + LONGEST_WAIT_MS
-  const done = await inTurn(
+  const done = await withLock(
     SYNC_LOCK_PATH,
     () => {
       const hand = { root, deviceId: syncDeviceId(), clock: new MonotonicClock(), progress, withIndex }

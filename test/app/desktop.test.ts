@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
-import { setUserVersion } from '../../src/database/migrate.ts'
 import { openWorkbenchIndex } from '../../src/database/open.ts'
+import { setUserVersion } from '../../src/database/runMigrations.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../src/filesystem/paths.ts'
 import { removeFolder } from '../../src/filesystem/tempFolder.ts'
 import { writeLibraryHorizon } from '../../src/processing/libraryHorizon.ts'

@@ -15,11 +15,11 @@ import {
 import { touchSyncedStore } from '../../voice-memos/syncedStore.ts'
 import { readFieldsIfAny } from '../bodies.ts'
 import { acceptFirstUseEvent } from '../firstUseLog.ts'
+import { acceptShowEvent } from '../firstUseShowLog.ts'
 import { startLibrarySliceAfterSetup } from '../librarySlice.ts'
 import { sendError, sendJson } from '../replies.ts'
 import type { ApiCall, Route } from '../route.ts'
 import type { ServerState } from '../serverState.ts'
-import { acceptShowEvent } from '../showLog.ts'
 
 /**
  * A profile whose setup has begun has its name and its models before the last step. The next start would take it for one

@@ -7,7 +7,7 @@ const ASK_AGAIN_MS = 500
  * Does some work while holding a lock file, once no other process or work does. Null when it's told to stop before its turn
  * has come.
  */
-export async function inTurn<Answer>(
+export async function withLock<Answer>(
   lockPath: string,
   work: () => Promise<Answer>,
   shouldStop: () => boolean = () => false,

@@ -11,8 +11,8 @@ import {
 import { basename, dirname, join } from 'node:path'
 import Database from 'better-sqlite3'
 import type { ReadableIndex } from './access.ts'
-import { getUserVersion } from './migrate.ts'
 import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
+import { getUserVersion } from './runMigrations.ts'
 
 /** SQLite doesn't wait until its copy has reached the disk. */
 function flush(path: string) {

@@ -7,7 +7,7 @@ import { upsertAudioEmbedding } from '../database/audioEmbeddings.ts'
 import { listSongGroups, updateSongGroupName, updateSongGroupStatus } from '../database/songGroups.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { buildGroupingCandidates } from './candidates.ts'
-import { refreshSuggestedGroups } from './refresh.ts'
+import { refreshSuggestedGroups } from './refreshSuggestedGroups.ts'
 
 const LINES = SONGS.flatMap(({ lines }) => lines)
 const IDS = ['whole', 'half', 'retake', 'other', 'again', 'made up']
