@@ -1,8 +1,8 @@
 import type { ContentStyle } from '#shared/contentStyles.ts'
 import type { SongGroup } from '#shared/songGroup.ts'
 import type { SIDEBAR_FILTER_LABELS, SORT_LABELS } from '../data/labels.ts'
-import { trackKey } from '../data/takeover.ts'
 import type { DisplayTitle } from '../data/titleFields.ts'
+import { trackKey } from '../data/trackKey.ts'
 import type {
   Category,
   RecordingClassification,

@@ -1,5 +1,5 @@
 import { tagsAfterEdit } from '#shared/tags.ts'
-import { recordingNowOf } from '../data/takeover.ts'
+import { recordingNowOf } from '../data/trackKey.ts'
 import type { TriageState, UiRecording } from '../data/types.ts'
 import { labelPatchesFor } from './libraryRequests.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'

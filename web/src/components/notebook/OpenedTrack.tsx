@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import { isFocusLost } from '../../lib/lostFocus.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import type { Memo } from './memos.ts'

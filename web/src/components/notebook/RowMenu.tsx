@@ -5,8 +5,8 @@ import { useLibrary } from '../../state/library.tsx'
 import { listedOf } from '../../state/shownList.ts'
 import { useMenuChoice } from '../controls/useMenuChoice.ts'
 import { shareTargetOf } from '../sharing/shareTarget.ts'
+import { rowMenuIds, trackMenuItems } from './clicksAndMenus.ts'
 import type { Memo } from './memos.ts'
-import { rowMenuIds, trackMenuItems } from './panel.ts'
 import { TrackMenuEntries } from './TrackMenuEntries.tsx'
 
 const rowOf = (target: EventTarget) =>

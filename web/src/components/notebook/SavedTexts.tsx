@@ -3,14 +3,14 @@ import { useState } from 'react'
 import { errorMessage } from '#shared/errorMessage.ts'
 import { restoreSavedText, type SavedText } from '../../data/api/savedTexts.ts'
 import { dateKeyFromIso } from '../../data/dateKey.ts'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { copyTextInPage } from '../../lib/copyTextInPage.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { transcriptAction } from '../../state/transcriptAction.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { longDate } from './memoDates.ts'
-import { saveEdit } from './words/wordsEdits.ts'
+import { saveEdit } from './words/openEdits.ts'
 
 const nameOf = ({ n }: SavedText) => `Original text ${n}`
 

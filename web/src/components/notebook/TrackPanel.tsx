@@ -1,7 +1,7 @@
 import { Plus } from 'lucide-react'
 import { Fragment, memo as memoised, useLayoutEffect, useRef } from 'react'
 import { BETA_SCOPE } from '../../data/betaScope.ts'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import { requestNewRecording } from '../../state/newRecordingLatch.ts'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { LinkedNotes } from '../notes/LinkedNotes.tsx'

@@ -1,13 +1,13 @@
 import { helpIdFor } from '../../data/edition.ts'
 import { unlessLost } from '../../data/serverContact.ts'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useEdition } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { RecordTake } from '../recording/RecordTake.tsx'
 import { capturing, ownsRecording } from '../recording/recordingOwner.ts'
 import { useTakeRecorder } from '../recording/TakeRecorderProvider.tsx'
-import { saveEdit } from './words/wordsEdits.ts'
+import { saveEdit } from './words/openEdits.ts'
 
 /** Records takes of the open track. In the Archive there's none to record, but one that runs can be stopped. */
 export function TrackRecorder({ recording }: { recording: UiRecording }) {

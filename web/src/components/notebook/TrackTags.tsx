@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { type MouseEvent, useRef } from 'react'
 import { isReservedTag } from '#shared/tags.ts'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { isSecondPress } from '../../lib/secondPress.ts'
 import { useLibrary } from '../../state/library.tsx'

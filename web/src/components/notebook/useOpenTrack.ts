@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from 'react'
-import { recordingNowOf, trackKey } from '../../data/takeover.ts'
+import { recordingNowOf, trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'

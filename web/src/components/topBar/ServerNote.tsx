@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { onServerContact, serverContact } from '../../data/serverContact.ts'
-import { trackKey } from '../../data/takeover.ts'
+import { trackKey } from '../../data/trackKey.ts'
 import { useAppName } from '../../state/edition.tsx'
 import { useLibrary } from '../../state/library.tsx'
 import { refusedWords, shownWords } from '../../state/refusedWords.ts'

@@ -1,4 +1,4 @@
-import { recordingNowOf, trackKey } from '../../data/takeover.ts'
+import { recordingNowOf, trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { ActionOf, Effects, LibraryState } from '../libraryState.ts'
 import { sameValue, withChanges } from '../withChanges.ts'

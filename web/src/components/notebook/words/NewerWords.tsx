@@ -3,7 +3,7 @@ import { apiSegmentsToUi } from '../../../data/transcriptEdit.ts'
 import { useLibrary } from '../../../state/library.tsx'
 import { Button } from '../../controls/Button.tsx'
 import { LineText } from './LyricLines.tsx'
-import { giveWay, insistOnEdit, type OpenEdit } from './wordsEdits.ts'
+import { giveWay, insistOnEdit, type OpenEdit } from './openEdits.ts'
 
 /** Under the user's own words, those that were typed elsewhere since: one of the two has to go. */
 export function NewerWords({ edit, newer }: { edit: OpenEdit; newer: ApiTranscript }) {

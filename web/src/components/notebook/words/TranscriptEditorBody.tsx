@@ -9,10 +9,10 @@ import { useStableCallback } from '../../../lib/useStableCallback.ts'
 import { isTypingWords } from './isTypingWords.ts'
 import { writeEdits } from './keptEdits.ts'
 import { NewerWords } from './NewerWords.tsx'
+import { type EditCaret, type OpenEdit, typeWords } from './openEdits.ts'
 import { RichTextEditor } from './RichTextEditor.tsx'
 import { type MarkedLine, placeCaret, selectAllIn, selectWord } from './richTextSurface.ts'
 import type { TranscriptEditor } from './useTranscriptEditor.ts'
-import { type EditCaret, type OpenEdit, typeWords } from './wordsEdits.ts'
 
 const markedLine = (text = '', marks?: TextMark[]): MarkedLine => ({ text, ...(marks && { marks }) })
 

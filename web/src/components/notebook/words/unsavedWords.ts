@@ -1,7 +1,7 @@
 import { sameWords } from '#shared/sameWords.ts'
 import { isWordsOnlyId } from '#shared/sourceIds.ts'
 import { fetchRecording } from '../../../data/api/library.ts'
-import { recordingNowOf } from '../../../data/takeover.ts'
+import { recordingNowOf } from '../../../data/trackKey.ts'
 import { holdStored } from '../../../lib/storage.ts'
 import type { LibraryContextValue } from '../../../state/libraryStore.ts'
 import { shownWords } from '../../../state/refusedWords.ts'
@@ -9,7 +9,7 @@ import { sameValue } from '../../../state/withChanges.ts'
 import { holdAll, segmentsOf } from './editedWords.ts'
 import { isTypingWords } from './isTypingWords.ts'
 import { forgetEdit, type KeptEdit, keptPlaces, keptPlacesOf, readKept } from './keptEdits.ts'
-import { change, editOf, endEdit, type OpenEdit, openEdits, saveEdit, show } from './wordsEdits.ts'
+import { change, editOf, endEdit, type OpenEdit, openEdits, saveEdit, show } from './openEdits.ts'
 
 /** What was typed elsewhere since, if anything. Null where the server has it all, as when its answer came too late. */
 async function readUnsaved(kept: KeptEdit) {

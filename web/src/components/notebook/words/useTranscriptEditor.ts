@@ -8,9 +8,9 @@ import { useEdition } from '../../../state/edition.tsx'
 import { useLibrary } from '../../../state/library.tsx'
 import { shownWords } from '../../../state/refusedWords.ts'
 import { segmentsOf } from './editedWords.ts'
+import { beginEdit, type EditCaret, type OpenEdit, saveEdit, useOpenEdit } from './openEdits.ts'
 import { caretAtPoint, caretOffsetIn } from './richTextSurface.ts'
 import { reopenKept } from './unsavedWords.ts'
-import { beginEdit, type EditCaret, type OpenEdit, saveEdit, useOpenEdit } from './wordsEdits.ts'
 
 const VIEW_KEY = 'kpl.transcriptViewMode'
 

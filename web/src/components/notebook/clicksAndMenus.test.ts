@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Edition } from '#shared/edition.ts'
 import { createInitialState, type LibraryAction } from '../../state/libraryState.ts'
 import { recording, take } from '../../testing/recordings.ts'
-import { rowClickActions, trackMenuItems } from './panel.ts'
+import { rowClickActions, trackMenuItems } from './clicksAndMenus.ts'
 
 const SELECT: LibraryAction = { type: 'SELECT_RECORDING', id: 'A' }
 const PLAY: LibraryAction = { type: 'PLAY_TOGGLE', id: 'A' }
