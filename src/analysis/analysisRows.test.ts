@@ -3,7 +3,7 @@ import { openTestIndex } from '../../test/testIndex.ts'
 import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { getRecordingLabelsByIds } from '../database/labels.ts'
 import { readyAnalysis, storeFailedAnalysis } from './analysisRows.ts'
-import { aggregateContentStyle } from './contentStyle.ts'
+import { aggregateContentStyle } from './judgeContentStyle.ts'
 
 test('a recording that cannot be heard now keeps what was heard in it, with its tags', () => {
   const index = openTestIndex()

@@ -6,7 +6,7 @@ import { withTempFolder } from '../filesystem/tempFolder.ts'
 import { soundclassifyBin } from '../runtime/binaries.ts'
 import { runTool } from '../runtime/runTool.ts'
 import { ANALYZER_VERSION } from './analyzerVersion.ts'
-import { aggregateContentStyle, type HeardContent, type SoundFrame } from './contentStyle.ts'
+import { aggregateContentStyle, type HeardContent, type SoundFrame } from './judgeContentStyle.ts'
 
 export interface AcousticAnalysis extends HeardContent {
   analyzerVersion: string

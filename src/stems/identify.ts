@@ -1,4 +1,4 @@
-import type { AcousticComponent } from '../analysis/contentStyle.ts'
+import type { AcousticComponent } from '../analysis/judgeContentStyle.ts'
 import { classifyAudioFile } from '../analysis/runSoundClassify.ts'
 import type { WritableIndex } from '../database/access.ts'
 import { upsertStemAnalysis } from '../database/stemAnalysis.ts'

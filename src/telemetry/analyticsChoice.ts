@@ -2,9 +2,9 @@ import { logger } from '../diagnostics/logger.ts'
 import { isUsageAnalyticsEnabled } from '../settings/switches.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { clearTelemetryCounters, markAnalyticsChoiceMade } from './counters.ts'
+import type { CountedLibrary } from './countLibrary.ts'
 import { flushTelemetryIfNeeded } from './dailyReport.ts'
 import { discardFunnelState } from './funnelState.ts'
-import type { CountedLibrary } from './librarySnapshot.ts'
 import { sendFunnelNow } from './sendFunnel.ts'
 
 /** Deletes what was gathered for the next reports, unsent. */

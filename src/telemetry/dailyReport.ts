@@ -11,8 +11,8 @@ import {
   noteUnanswered,
   readTelemetryState,
 } from './counters.ts'
+import { type CountedLibrary, computeLibrarySnapshot } from './countLibrary.ts'
 import { buildTelemetryEnv } from './env.ts'
-import { type CountedLibrary, computeLibrarySnapshot } from './librarySnapshot.ts'
 import { postTelemetryJson, reportTime } from './postTelemetryJson.ts'
 
 const FLUSH_INTERVAL_MS = 24 * 60 * 60 * 1000

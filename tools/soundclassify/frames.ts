@@ -1,4 +1,4 @@
-import type { SoundFrame } from '../../src/analysis/contentStyle.ts'
+import type { SoundFrame } from '../../src/analysis/judgeContentStyle.ts'
 import { hearMoments, MOMENTS_PER_SECOND, type Moment, mean } from './moments.ts'
 
 const FRAME_MOMENTS = 4 * MOMENTS_PER_SECOND

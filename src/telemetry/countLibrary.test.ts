@@ -9,7 +9,7 @@ import { setRecordingStates } from '../database/recordingState.ts'
 import { createSongGroups } from '../database/songGroups.ts'
 import { updateUserTitle } from '../database/titleSuggestions.ts'
 import { Library } from '../library/library.ts'
-import { computeLibrarySnapshot } from './librarySnapshot.ts'
+import { computeLibrarySnapshot } from './countLibrary.ts'
 
 const snapshotOf = (index = openTestIndex(), recordings = [recordingOf('a')]) =>
   computeLibrarySnapshot({

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { aggregateContentStyle, type SoundFrame } from './contentStyle.ts'
+import { aggregateContentStyle, type SoundFrame } from './judgeContentStyle.ts'
 
 const FRAMES = 20
 
