@@ -8,6 +8,7 @@ import { appleNotesWriter } from './writer.ts'
 const noteOf = (html: string, contentHash: string) => ({ sourceId: 'Quay', title: 'Quay', html, contentHash })
 const FIRST = noteOf('<h1>Quay</h1>\n<div>Low tide</div>', 'old')
 const NEW_WORDS = noteOf('<h1>Quay</h1>\n<div>High tide</div>', 'new')
+const MORE_WORDS = noteOf('<h1>Quay</h1>\n<div>Low tide</div>\n<div>High tide</div>', 'new')
 const NEW_FORM = noteOf('<h1>Quay</h1>\n<div><b>Low tide</b></div>', 'new')
 
 const SOUND = 'Quay.m4a'
@@ -170,24 +171,56 @@ test.each<[string, Case]>([
     },
   ],
   [
-    'an earlier version wrote the note',
+    'an earlier version wrote the note, and the new words have all that it holds',
     {
-      item: NEW_WORDS,
+      item: MORE_WORDS,
       remembered: { wordsHash: null },
-      text: CHANGED,
-      asked: ['update: sent old'],
+      asked: ['read: sent old', 'update: sent old'],
       left: 'sent new',
       answer: REWRITTEN,
     },
   ],
   [
-    'an earlier version wrote the note, which holds the last of the sound',
+    'an earlier version wrote the note, and the user may have written in it',
+    {
+      item: MORE_WORDS,
+      remembered: { wordsHash: null },
+      text: 'Quay\nLow tide\nLow tide',
+      asked: ['read: sent old', 'create: none new'],
+      left: 'made new',
+      answer: MADE,
+    },
+  ],
+  [
+    'an earlier version wrote the note, and the user has put a photo into it',
+    {
+      item: MORE_WORDS,
+      remembered: { wordsHash: null },
+      attachments: ['Harbour.jpg'],
+      asked: ['read: sent old', 'create: none new'],
+      left: 'made new',
+      answer: MADE,
+    },
+  ],
+  [
+    'an earlier version wrote the note, and it has the words already, beside those of the user',
     {
       item: NEW_FORM,
+      remembered: { wordsHash: null },
+      text: 'Quay\nLow tide\nand home',
+      asked: ['read: sent old'],
+      left: 'sent old',
+      answer: KEPT,
+    },
+  ],
+  [
+    'an earlier version wrote the note, which holds the last of the sound',
+    {
+      item: MORE_WORDS,
       remembered: { wordsHash: null, soundName: SOUND },
       attachments: [SOUND],
       mustHold: ['Low tide'],
-      asked: ['find sound: sent old Quay.m4a', 'create: none new'],
+      asked: ['read: sent old Quay.m4a', 'find sound: sent old Quay.m4a', 'create: none new'],
       left: 'made new',
       answer: MADE,
     },
@@ -213,7 +246,8 @@ test.each<[string, Case]>([
     'an earlier version wrote the note without remembering that',
     {
       item: { ...NEW_WORDS, sourceId: 'Pier', adoptNoteId: 'sent' },
-      asked: ['update: nothing'],
+      text: 'QUAY\nHigh tide',
+      asked: ['read: nothing', 'update: nothing'],
       left: 'sent new',
       answer: REWRITTEN,
     },

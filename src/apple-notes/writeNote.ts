@@ -114,7 +114,8 @@ export const writeNoteForSource = (
     const item = isWrittenSince && readAgain ? await readAgain() : given
     if (!item) return { outcome: 'unchanged', noteId: known?.noteId ?? '' }
     const { sourceId, html, contentHash } = item
-    const wordsHash = hashWithoutBlanks(htmlToPlainText(html))
+    const text = htmlToPlainText(html)
+    const wordsHash = hashWithoutBlanks(text)
     const remember = (noteId: string) => {
       const exportedAt = new Date().toISOString()
       withIndex((index) =>
@@ -128,7 +129,7 @@ export const writeNoteForSource = (
         }),
       )
     }
-    const content = { contentHash, wordsHash, mustHold }
+    const content = { contentHash, wordsHash, text, mustHold }
     const now = known && mustBeRead(known, content) ? await appleNotesWriter.read(known.noteId) : undefined
     let decision = decideNote(known, content, now)
     if (decision.outcome === 'updated' && decision.tookSound && !(await hasSound(sourceId))) {
