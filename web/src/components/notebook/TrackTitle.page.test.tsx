@@ -18,3 +18,16 @@ test('a title field that’s left as it was doesn’t bring the old title back o
   await expect.element(page.getByRole('heading', { name: 'River in May' })).toBeInTheDocument()
   expect(server.edits).toEqual([[labels, expect.anything()]])
 })
+
+test('whoever clicks in a field after renaming by keys types there', async () => {
+  await openWindow()
+  for (const name of ['Add tag', 'Search recordings']) {
+    await userEvent.click(page.getByRole('button', { name: 'All dates' }))
+    await userEvent.keyboard('{Enter}')
+    await expect.element(page.getByLabelText('Edit title')).toHaveFocus()
+    const field = page.getByLabelText(name)
+    await userEvent.click(field)
+    await userEvent.keyboard('Sea')
+    await expect.element(field).toHaveValue('Sea')
+  }
+})

@@ -10,6 +10,7 @@ interface TitleFieldProps {
 function TitleField({ title, onEnd }: TitleFieldProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const focusedBefore = useRef<Element | null>(null)
+  const isLeftForOther = useRef(false)
   const ended = useRef(false)
   // The track may get another title meanwhile. Whoever typed nothing doesn't want the old one back.
   const [first] = useState(title)
@@ -30,7 +31,8 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
   // Whoever renames by keys goes on from where they were.
   useEffect(
     () => () => {
-      if (document.activeElement !== document.body) return
+      // On its way to what was clicked, the focus is nowhere.
+      if (isLeftForOther.current || document.activeElement !== document.body) return
       const before = focusedBefore.current
       const next =
         before?.isConnected && before !== document.body ? before : document.getElementById(TITLE_ID)
@@ -54,7 +56,10 @@ function TitleField({ title, onEnd }: TitleFieldProps) {
       className="track-title editing"
       defaultValue={first}
       onKeyDown={onKeyDown}
-      onBlur={(event) => end(event.currentTarget.value)}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        isLeftForOther.current = relatedTarget !== null
+        end(currentTarget.value)
+      }}
     />
   )
 }
