@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
 import { sendError } from './replies.ts'
@@ -40,5 +41,12 @@ export const withAudio =
   async (call, recording) => {
     const audioPath = await call.server.library.resolveAudio(recording)
     if (!audioPath) return sendError(call.response, 404, NO_AUDIO)
-    return handle(call, recording, audioPath)
+    try {
+      await handle(call, recording, audioPath)
+    } catch (error) {
+      // Once a new recording is encoded, the file with its samples goes.
+      const encoded = existsSync(audioPath) ? null : await call.server.library.resolveAudio(recording)
+      if (!encoded) throw error
+      await handle(call, recording, encoded)
+    }
   }

@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { recordingOf, startTestServer } from '../../../test/apiServer.ts'
 import { runFfmpeg } from '../../audio/runFfmpeg.ts'
 import { upsertDeletedNames } from '../../database/deletedNames.ts'
@@ -10,8 +10,9 @@ import { getRecordingState, setRecordingState } from '../../database/recordingSt
 import { insertSnippet } from '../../database/snippets.ts'
 import { registerTake } from '../../database/takes.ts'
 import { updateUserTitle } from '../../database/titleSuggestions.ts'
-import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../../filesystem/paths.ts'
+import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH, WORKBENCH_TAKES_DIR } from '../../filesystem/paths.ts'
 import { LIBRARY_LIMIT } from '../../library/library.ts'
+import { ffmpegBin } from '../../runtime/binaries.ts'
 import type { ApiRecording, PeaksResponse, RecordingListResponse } from '../../shared/apiRecording.ts'
 import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath } from '../../voice-memos/syncedStore.ts'
 import type { VoiceMemoRecord } from '../../voice-memos/types.ts'
@@ -195,6 +196,20 @@ test('a waveform is made when it is first asked for, also for what is deleted', 
   expect((await peaks('memo-1')).body.peaks).toEqual(made.body.peaks)
   expect(await peaks('cloud')).toEqual({ status: 404, body: { error: 'Audio file missing' } })
   expect(await peaks('unknown')).toEqual({ status: 404, body: { error: 'Recording not found' } })
+})
+
+test('a waveform that was asked for while a new recording was being encoded is drawn all the same', async () => {
+  mkdirSync(WORKBENCH_TAKES_DIR, { recursive: true })
+  const [wav, encoded] = ['rec-1.wav', 'rec-1.m4a'].map((name) => join(WORKBENCH_TAKES_DIR, name))
+  await runFfmpeg(['-f', 'lavfi', '-i', 'sine=d=1', '-ar', '48000', String(wav)])
+  const decoder = join(WORKBENCH_HOME, 'ffmpeg')
+  const encodeFirst = `[ -e '${wav}' ] && '${ffmpegBin()}' -v error -i '${wav}' '${encoded}' && rm '${wav}'`
+  writeFileSync(decoder, `#!/bin/sh\n${encodeFirst}\nexec '${ffmpegBin()}' "$@"\n`, { mode: 0o755 })
+  const { ask } = await startTestServer()
+  vi.stubEnv('FFMPEG_PATH', decoder)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const reply = await ask('/api/recordings/rec:1/peaks')
+  expect(await reply.json()).toMatchObject({ id: 'rec:1', resolution: 512 })
 })
 
 test('clips and takes tell where they come from, and whether that is still there', async () => {
