@@ -1,5 +1,5 @@
 import { posix } from 'node:path'
-import { requireCredential } from './callers.ts'
+import { requireCredential } from './credentials.ts'
 import { checkDevice, deviceObjectKey } from './devices.ts'
 import { log } from './log.ts'
 import { accountPrefix, hasRoomFor, SYNC_MAX_BYTES, type UploadedFile } from './phoneUploads.ts'

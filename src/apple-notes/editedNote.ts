@@ -71,7 +71,7 @@ function withNewTitle(before: NoteText, title: string, newText: string | undefin
   const lines = linesOf(bodyText)
 
   const moved = lines.length - findEnd(linesBefore, over)
-  // Of another text that came along, nobody knows which line was which before.
+  // When another text came with the new title, nobody knows which of its lines was which before.
   const isKnown = isSameText || moved === 0 || moved === 1
   const followed = (entries: readonly unknown[] | null | undefined) =>
     lines.map((line, at) => {

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import type { LyricModelVerdict, LyricOverride } from '../shared/appleNote.ts'
 import { cutText } from '../shared/cutText.ts'
-import { askLocalJson } from '../title/localModel.ts'
+import { askLocalJson } from '../title/askTitleModel.ts'
 import type { AnswerSchema, TitleModelRequest } from '../title/titleBackend.ts'
 
 const JUDGE_MAX_LINES = 40

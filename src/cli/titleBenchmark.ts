@@ -1,6 +1,6 @@
+import { TITLE_PROVIDERS, type TitleProvider } from '../title/askTitleModel.ts'
 import { runTitleBenchmark, type TitleBenchmarkOptions } from '../title/benchmark.ts'
 import type { ProviderSummary, StrategySummary } from '../title/benchmarkSummary.ts'
-import { TITLE_PROVIDERS, type TitleProvider } from '../title/localModel.ts'
 
 const QUICK: TitleBenchmarkOptions = {
   semanticLimit: 6,

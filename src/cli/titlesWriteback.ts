@@ -9,7 +9,7 @@ import { listEverything } from '../library/library.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import { memoTitles } from '../voice-memos/memoNames.ts'
-import { readSyncedStoreTitle } from '../voice-memos/renaming/storeTitles.ts'
+import { readSyncedStoreTitle } from '../voice-memos/renaming/readStoreTitles.ts'
 import {
   renameMemoViaUi,
   renameMemoViaUiForceResync,

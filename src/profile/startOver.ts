@@ -25,7 +25,7 @@ import { resetSettingsCache } from '../settings/settings.ts'
 import { writeDevResetHorizon } from '../sync/devResetHorizon.ts'
 import { SYNC_LOGS_DIR } from '../sync/rememberedOps.ts'
 import { forgetAnalyticsChoice, TELEMETRY_STATE_PATH } from '../telemetry/counters.ts'
-import { unloadLocalTitleModel } from '../title/localModel.ts'
+import { unloadLocalTitleModel } from '../title/askTitleModel.ts'
 import { markFirstUsePending } from './firstUse.ts'
 import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
 

@@ -12,6 +12,7 @@ import { loadLocalEnv, whisperModel } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SAMPLE_STRATEGIES, type SampleStrategy } from '../transcription/sample.ts'
 import { SyncedStoreSource } from '../voice-memos/syncedStore.ts'
+import { availableTitleProviders, type TitleProvider } from './askTitleModel.ts'
 import { type BenchmarkSample, pickGenericSamples, pickStratifiedSemantic } from './benchmarkSamples.ts'
 import {
   type BenchmarkRecommendation,
@@ -25,7 +26,6 @@ import {
   summarizeByProvider,
 } from './benchmarkSummary.ts'
 import { type MadeTitle, type SampleWords, titlersWith, transcribeSample } from './benchmarkTitlers.ts'
-import { availableTitleProviders, type TitleProvider } from './localModel.ts'
 import { hasTokenHit, titleSimilarity } from './score.ts'
 
 export interface TitleBenchmarkOptions {

@@ -1,6 +1,6 @@
 import { logger } from '../diagnostics/logger.ts'
 import { forkHelper, type HelperProcess } from '../runtime/forkHelper.ts'
-import { setLocalTitleBackend } from './localModel.ts'
+import { setLocalTitleBackend } from './askTitleModel.ts'
 import { createUtilityTitleBackend } from './utilityTitleBackend.ts'
 
 const worker = new URL('./titleWorker.js', import.meta.url)

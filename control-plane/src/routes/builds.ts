@@ -1,5 +1,5 @@
 import { isRecord } from '../../../src/shared/isRecord.ts'
-import { requireKey } from '../callers.ts'
+import { requireKey } from '../credentials.ts'
 import { storeOf } from '../plane.ts'
 import type { Route } from '../route.ts'
 import { findJsonObject, presignGetUrl } from '../spaces.ts'

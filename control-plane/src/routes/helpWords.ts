@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { checkHelpWords, HELP_SCHEMA } from '../../../src/shared/helpWords.ts'
-import { requireKey } from '../callers.ts'
+import { requireKey } from '../credentials.ts'
 import {
   asHelpIndex,
   currentPublish,

@@ -1,4 +1,4 @@
-import { requireKey } from '../callers.ts'
+import { requireKey } from '../credentials.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
 import { jsonFields, type Route } from '../route.ts'

@@ -1,4 +1,4 @@
-import { requireKey } from '../callers.ts'
+import { requireKey } from '../credentials.ts'
 import { requireDevice } from '../devices.ts'
 import { funnelObjectKey, parseStoredFunnel, validateFunnelRecord } from '../funnel.ts'
 import { loadFunnelRecords, summarizeFunnel } from '../funnelSummary.ts'

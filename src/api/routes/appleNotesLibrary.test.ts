@@ -6,8 +6,8 @@ import { LYRIC_NOTE } from '../../../test/lyricNote.ts'
 import { useNotes, writtenNote } from '../../../test/notesApp.ts'
 import { writeSettings } from '../../settings/settings.ts'
 import type { ApiAppleNote } from '../../shared/appleNote.ts'
+import { setLocalTitleBackend, unloadLocalTitleModel } from '../../title/askTitleModel.ts'
 import { inProcessTitleBackend } from '../../title/inProcessTitleBackend.ts'
-import { setLocalTitleBackend, unloadLocalTitleModel } from '../../title/localModel.ts'
 
 const ID = 'x-coredata://5C2D/ICNote/p1'
 const SONG_PATH = `/api/apple-notes/${encodeURIComponent(ID)}`

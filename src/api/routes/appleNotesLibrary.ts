@@ -17,7 +17,7 @@ import {
 } from '../../database/appleNotes.ts'
 import { getAppleNoteCopy } from '../../database/appleNoteVersions.ts'
 import type { LyricOverride, NoteLinkTargetKind, NoteTriage } from '../../shared/appleNote.ts'
-import { inferLyricTitleLocally, noteTitleModelActivity } from '../../title/localModel.ts'
+import { inferLyricTitleLocally, noteTitleModelActivity } from '../../title/askTitleModel.ts'
 import { LocalTitleUnavailableError } from '../../title/titleBackend.ts'
 import { answerNotesFailures } from '../answerNotesFailures.ts'
 import { readJsonFields } from '../bodies.ts'

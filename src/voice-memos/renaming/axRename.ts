@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs'
 import { axrenameBin } from '../../runtime/binaries.ts'
 import { runChild } from '../../runtime/runChild.ts'
 import { isRecord } from '../../shared/isRecord.ts'
-import { readSyncedStoreRecordingMeta } from './storeTitles.ts'
+import { readSyncedStoreRecordingMeta } from './readStoreTitles.ts'
 
 const SHOWN_CHARS = 200
 /** Longer than a long list takes to be searched. */

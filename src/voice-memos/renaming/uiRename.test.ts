@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makeMemoStore } from '../../../test/memoStore.ts'
 import { makeCommand, useStandIns } from '../../../test/standIns.ts'
 import { pretendPlatform } from '../../runtime/hostPlatform.ts'
-import { readSyncedStoreTitle } from './storeTitles.ts'
+import { readSyncedStoreTitle } from './readStoreTitles.ts'
 import {
   mapUiRenameOsascriptError,
   parseAxConfirmedFromScriptOutput,

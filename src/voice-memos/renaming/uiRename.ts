@@ -4,7 +4,7 @@ import { isMac } from '../../runtime/hostPlatform.ts'
 import { type ChildResult, runChild } from '../../runtime/runChild.ts'
 import { errorMessage } from '../../shared/errorMessage.ts'
 import { axRenameEnabled, runAxRename, WINDOW_WORK_MS } from './axRename.ts'
-import { isTitleOfAnother, readSyncedStoreTitle, titlePersistedInSyncedStore } from './storeTitles.ts'
+import { isTitleOfAnother, readSyncedStoreTitle, titlePersistedInSyncedStore } from './readStoreTitles.ts'
 import { isVoiceMemosRunning, quitVoiceMemosIfRunning } from './voiceMemosApp.ts'
 import { RENAME_SCRIPT } from './windowScripts.ts'
 

@@ -7,7 +7,7 @@ import { WORKBENCH_BACKUPS_DIR } from '../../filesystem/paths.ts'
 import { withTempFolder } from '../../filesystem/tempFolder.ts'
 import { openRecordingsDb, pickColumn, quoteIdent, type RecordingsDb } from '../storeReader.ts'
 import { SYNCED_STORE_RECORDINGS_DIR, syncedStoreDbPath, syncedStoreExists } from '../syncedStore.ts'
-import { readRow, recordingsTableOf, titleColumnOf, WriteBackError } from './storeTitles.ts'
+import { readRow, recordingsTableOf, titleColumnOf, WriteBackError } from './readStoreTitles.ts'
 import { isVoiceMemosRunning, quitVoiceMemosIfRunning } from './voiceMemosApp.ts'
 
 const QUIT_POLL_MS = 200

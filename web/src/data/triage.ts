@@ -1,5 +1,7 @@
 import { HOLD_DISPLAY_NAME, HOLD_TAG, isHoldTagged, isKeepersTagged, KEEPERS_TAG } from '#shared/tags.ts'
-import type { TriageState } from './types.ts'
+
+/** The user's first sorting of a recording, as the window's actions and filters name it. */
+export type TriageState = 'keepers' | 'hold' | 'backlog'
 
 /** Where a recording stands in every order but those by date: keepers, then the unsorted, then what's on hold. */
 export function triageTier(tags: readonly string[]) {

@@ -9,9 +9,6 @@ export type Category = (typeof CATEGORIES)[number]
 export const STRUCTURAL_ROLES = ['Chorus', 'Verse', 'Bridge', 'Hook', 'Intro', 'Outro', 'Unknown'] as const
 export type StructuralRole = (typeof STRUCTURAL_ROLES)[number]
 
-/** The user's first sorting of a recording, as the window's actions and filters name it. */
-export type TriageState = 'keepers' | 'hold' | 'backlog'
-
 export type ProcessingState =
   | 'not_processed'
   | 'transcribing'

@@ -3,8 +3,8 @@ import { effectiveDurationSeconds } from '#shared/trimWindow.ts'
 import { dateKeyFromIso } from '../data/dateKey.ts'
 import { oncePerRecord } from '../data/oncePerRecord.ts'
 import { foldTakesIntoOriginals, orderTakeFamilies } from '../data/takeFamilies.ts'
-import { triageTier } from '../data/triage.ts'
-import type { Category, ProcessingState, TriageState, UiRecording } from '../data/types.ts'
+import { type TriageState, triageTier } from '../data/triage.ts'
+import type { Category, ProcessingState, UiRecording } from '../data/types.ts'
 import type { DateFilter, LibrarySort, LibraryState, SidebarFilter } from './libraryState.ts'
 
 const CATEGORY_OF_SCOPE: Partial<Record<SidebarFilter, Category>> = {

@@ -3,13 +3,8 @@ import type { SongGroup } from '#shared/songGroup.ts'
 import type { SIDEBAR_FILTER_LABELS, SORT_LABELS } from '../data/labels.ts'
 import type { DisplayTitle } from '../data/titleFields.ts'
 import { trackKey } from '../data/trackKey.ts'
-import type {
-  Category,
-  RecordingClassification,
-  StructuralRole,
-  TriageState,
-  UiRecording,
-} from '../data/types.ts'
+import type { TriageState } from '../data/triage.ts'
+import type { Category, RecordingClassification, StructuralRole, UiRecording } from '../data/types.ts'
 import type { DialogAnchor } from '../lib/placeAbove.ts'
 import { readStored } from '../lib/storage.ts'
 import { withChanges } from './withChanges.ts'

@@ -1,6 +1,7 @@
 import { tagsAfterEdit } from '#shared/tags.ts'
 import { recordingNowOf } from '../data/trackKey.ts'
-import type { TriageState, UiRecording } from '../data/types.ts'
+import type { TriageState } from '../data/triage.ts'
+import type { UiRecording } from '../data/types.ts'
 import { labelPatchesFor } from './libraryRequests.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
 import { archive, hold, keep, rename, restore } from './trackCommands.ts'

@@ -7,7 +7,7 @@ import {
   readSyncedStoreTitle,
   readSyncedStoreTitleCandidates,
   titlePersistedInSyncedStore,
-} from './storeTitles.ts'
+} from './readStoreTitles.ts'
 
 const STAMP = '2026-07-25T15:44:06Z'
 

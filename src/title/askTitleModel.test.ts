@@ -2,7 +2,6 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname } from 'node:path'
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import { writeTitleModel } from '../../test/models/titleModel.ts'
-import { inProcessTitleBackend } from './inProcessTitleBackend.ts'
 import {
   askLocalJson,
   inferLyricTitleLocally,
@@ -12,7 +11,8 @@ import {
   titleModelUnloadDeadline,
   unloadLocalTitleModel,
   unloadLocalTitleModelIfIdle,
-} from './localModel.ts'
+} from './askTitleModel.ts'
+import { inProcessTitleBackend } from './inProcessTitleBackend.ts'
 import type { LocalJsonReply, TitleModelRequest } from './titleBackend.ts'
 import { localTitleModelStatus } from './titleModelFile.ts'
 import { buildLocalTitleRequest } from './titleRequests.ts'
