@@ -140,6 +140,23 @@ test('Command-Z takes back words that are still on their way, not what was done 
   expect(server.edits.at(-1)).toEqual(['recordings/A/transcript/reset', { edit, keepReplaced: false }])
 })
 
+test('words that are typed while an undo is under way aren’t taken for ones that somebody else has changed', async () => {
+  const { server } = await openWords()
+  server.replies['POST recordings/A/transcript/reset'] = { transcript }
+  await userEvent.click(words)
+  await userEvent.keyboard('One {Escape}')
+  await expect.element(words).toHaveFocus()
+  const answer = server.holdNext('recordings/A/transcript/reset')
+  await userEvent.keyboard('{Control>}z{/Control}')
+  await userEvent.click(words)
+  await userEvent.keyboard('Two {Escape}')
+  answer()
+  await expect.element(words).toHaveFocus()
+  const sent = expect.objectContaining({ knownSegments: [FERRY, QUAY] })
+  expect(server.edits.at(-1)).toEqual(['recordings/A/transcript', sent])
+  expect(JSON.stringify(server.edits.at(-1))).toContain('Two')
+})
+
 test('a save that failed leaves the words open, also for who comes back later', async () => {
   const { server, says } = await openWords()
   const accept = refuseWords(server)

@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react'
 import type { ApiTranscript } from '#shared/apiRecording.ts'
 import { errorMessage } from '#shared/errorMessage.ts'
+import { sameWords } from '#shared/sameWords.ts'
 import type { TranscriptSegment } from '#shared/transcript.ts'
 import { NewerWordsError, undoWordsEdit } from '../../../data/api/edits.ts'
 import { type EditorSeed, editorSeed } from '../../../data/transcriptEdit.ts'
@@ -119,13 +120,18 @@ function stayOpen(edit: OpenEdit) {
   show(edit)
 }
 
-function takeBack(edit: OpenEdit) {
+async function takeBack(edit: OpenEdit) {
   const { recordingId, place } = edit
   if (editOf(recordingId)?.place === place) throw new Error('They aren’t saved yet.')
   const before = segmentsOf({ ...edit, typed: edit.opened })
-  const lost = segmentsOf(edit).filter((line) => !holdAll(before, [line]))
+  const undone = segmentsOf(edit)
+  const lost = undone.filter((line) => !holdAll(before, [line]))
   // One line is soon typed again. More of them stay among the original texts.
-  return undoWordsEdit(recordingId, { edit: place, keepReplaced: lost.length > 1 })
+  const stored = await undoWordsEdit(recordingId, { edit: place, keepReplaced: lost.length > 1 })
+  // Whoever has gone back to the words meanwhile types on those that were there before the answer.
+  const next = editOf(recordingId)
+  if (next && sameWords(next.known, undone)) change(recordingId, { known: stored?.segments ?? [] })
+  return stored
 }
 
 const undoOf = (edit: OpenEdit, { dispatch, sendEdit }: Library): UndoEntry => ({
@@ -134,7 +140,7 @@ const undoOf = (edit: OpenEdit, { dispatch, sendEdit }: Library): UndoEntry => (
   edit: edit.place,
   async run() {
     // The last of it may still be on its way.
-    const stored = await sendEdit(async () => takeBack(edit))
+    const stored = await sendEdit(() => takeBack(edit))
     dispatch(transcriptAction(edit.recordingId, stored))
     return ''
   },
@@ -154,9 +160,11 @@ async function send(edit: OpenEdit, { dispatch, sendEdit }: Library, staysOpen: 
   const { recordingId, place, known, insists } = edit
   const sent = segmentsOf(edit)
   try {
-    const stored = await sendEdit(() =>
-      storeWords(recordingId, sent, known, { edit: place, keepReplaced: insists }),
-    )
+    const stored = await sendEdit(() => {
+      // An undo that was answered only now has brought others back.
+      const knownNow = editOf(recordingId)?.known ?? known
+      return storeWords(recordingId, sent, knownNow, { edit: place, keepReplaced: insists })
+    })
     dispatch(transcriptAction(recordingId, stored))
     const saved = { known: stored?.segments ?? [], sent, error: null, insists: false }
     if (staysOpen) stayOpen({ ...edit, ...saved, caret: null })
