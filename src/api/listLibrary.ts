@@ -3,13 +3,13 @@ import { ANALYZER_VERSION } from '../analysis/analyzerVersion.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import { clearDeletedNamesBySourceIds, getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
 import { listAnalyzedSourceIds, listTitledSourceIds } from '../database/progress.ts'
-import { clearRecordingStates, getRecordingStates, listTrashedSourceIds } from '../database/recordingState.ts'
+import { clearRecordingStates, getRecordingStates } from '../database/recordingState.ts'
 import { getTitleSuggestionsByIds } from '../database/titleSuggestions.ts'
-import { listTouchedSourceIds } from '../database/touched.ts'
 import { withTransaction } from '../database/transaction.ts'
 import { filterRecordingsByDeletedNames } from '../database/visibility.ts'
 import { describeRecordings } from '../library/describeRecordings.ts'
 import { LIBRARY_LIMIT, withoutOldest } from '../library/library.ts'
+import { newestFirst } from '../library/newestFirst.ts'
 import type { ApiRecording, RecordingListResponse } from '../shared/apiRecording.ts'
 import { displayTitleFor } from '../shared/displayTitle.ts'
 import { formatBytes } from '../shared/formatBytes.ts'
@@ -25,12 +25,9 @@ function firstPage(recordings: readonly VoiceMemoRecord[], limit: number) {
   if (recordings.length <= limit || limit >= LIBRARY_LIMIT) return recordings
   const others = recordings.filter(({ sourceId }) => !isUserMadeSourceId(sourceId))
   const room = Math.max(0, limit - (recordings.length - others.length))
-  const newestFirst = others.sort((a, b) => Number(dateOf(a) < dateOf(b)) - Number(dateOf(a) > dateOf(b)))
-  const leftOut = new Set(newestFirst.slice(room))
+  const leftOut = new Set(others.sort(newestFirst).slice(room))
   return recordings.filter((recording) => !leftOut.has(recording)).slice(0, limit)
 }
-
-const dateOf = ({ recordedAt }: VoiceMemoRecord) => recordedAt ?? ''
 
 interface LibraryList extends Omit<RecordingListResponse, 'recordings'> {
   recordings: Iterable<ApiRecording>
@@ -53,17 +50,6 @@ export function visibleRecordings(index: ReadableIndex, records: readonly VoiceM
     broughtBack,
   )
   return { visible, broughtBack, states }
-}
-
-/**
- * What has its place among the oldest because the user kept, tagged or archived it holds it until the next start, also once
- * that is taken back: the track may still be open, and playing.
- */
-function listed(index: ReadableIndex, visible: readonly VoiceMemoRecord[], placed: Set<string>) {
-  if (visible.length > LIBRARY_LIMIT) {
-    for (const id of [...listTouchedSourceIds(index), ...listTrashedSourceIds(index)]) placed.add(id)
-  }
-  return withoutOldest(index, visible, placed)
 }
 
 /**
@@ -95,7 +81,7 @@ export function listLibrary(
     titledCount: listTitledSourceIds(index).size,
     recordings: describeRecordings(
       index,
-      firstPage(listed(index, visible, placed), limit),
+      firstPage(withoutOldest(index, visible, placed), limit),
       new Map(visible.map((record) => [record.sourceId, record])),
     ),
   }

@@ -40,7 +40,10 @@ export interface ServerState {
   readonly library: Library
   /** The list of the library as it was last made, or is being made, for whoever asks while it's still the same. */
   listed?: { tag: string; json: Promise<Buffer> }
-  /** The recordings that the lists so far had only because the user did something with them. */
+  /**
+   * The recordings that have their place in the list because the user kept, tagged or archived them. They hold it until the next
+   * start, also once that is taken back: the track may still be open, and playing.
+   */
   readonly placed: Set<string>
   /** When Notes was last asked how it is, for the undo of an import. */
   notesReadAt?: number

@@ -121,7 +121,8 @@ test('of a library without end the newest stay, and whatever the user did someth
   )
   for (const [id, change] of Object.entries(STAYING)) change(index, id)
   labelled({ tags: ['sung', 'guitar'], note: ' ' })(index, 'heard')
-  const idsOf = () => withoutOldest(index, [...olds, ...newest], ['asked']).map(({ sourceId }) => sourceId)
+  const idsOf = () =>
+    withoutOldest(index, [...olds, ...newest], new Set(['asked'])).map(({ sourceId }) => sourceId)
   const newestIds = newest.map(({ sourceId }) => sourceId)
   expect(idsOf()).toEqual([...Object.keys(STAYING), ...newestIds])
 

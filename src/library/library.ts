@@ -16,23 +16,27 @@ export const listEverything = (source: VoiceMemoSource) =>
 export const LIBRARY_LIMIT = 5000
 
 /**
- * The part of a library that is shown, worked on and grouped: the newest recordings, and every older one that the user did
- * something with or that was asked for. What was archived or deleted stays too, and takes no other's place.
+ * The part of a library that is shown, worked on and grouped: the newest recordings, and every older one that is in `placed`.
+ * What the user did something with is added to that. What was archived or deleted stays too, and takes no other's place.
  */
 export function withoutOldest(
   index: ReadableIndex,
   recordings: readonly VoiceMemoRecord[],
-  asked: Iterable<string> = [],
+  placed = new Set<string>(),
 ) {
   if (recordings.length <= LIBRARY_LIMIT) return recordings
   const putAway = new Set([...listTrashedSourceIds(index), ...listDeletedSourceIds(index)])
-  const newest = recordings
-    .filter(({ sourceId }) => !putAway.has(sourceId))
-    .sort(newestFirst)
-    .slice(0, LIBRARY_LIMIT)
-    .map(({ sourceId }) => sourceId)
-  const staying = new Set([...newest, ...putAway, ...listTouchedSourceIds(index), ...asked])
-  return recordings.filter(({ sourceId }) => staying.has(sourceId) || isUserMadeSourceId(sourceId))
+  const newest = new Set(
+    recordings
+      .filter(({ sourceId }) => !putAway.has(sourceId))
+      .sort(newestFirst)
+      .slice(0, LIBRARY_LIMIT),
+  )
+  for (const id of [...putAway, ...listTouchedSourceIds(index)]) placed.add(id)
+  return recordings.filter(
+    (recording) =>
+      newest.has(recording) || placed.has(recording.sourceId) || isUserMadeSourceId(recording.sourceId),
+  )
 }
 
 export interface LibrarySource {

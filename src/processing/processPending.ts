@@ -93,7 +93,7 @@ async function processTake(take: VoiceMemoRecord, source: VoiceMemoSource, withI
 /** What somebody asked for is worked on however old it is. */
 async function listLibrary(source: VoiceMemoSource, withIndex: WithIndex) {
   const all = await listEverything(source)
-  return withIndex((index) => withoutOldest(index, all, openProcessingRequestIds(index)))
+  return withIndex((index) => withoutOldest(index, all, new Set(openProcessingRequestIds(index))))
 }
 
 /** Somebody who has just sung something asks for it, and the library may have been listed hours ago. */
