@@ -1,5 +1,6 @@
-import { appendFileSync, copyFileSync, mkdirSync, renameSync, statSync, truncateSync } from 'node:fs'
+import { appendFileSync, copyFileSync, mkdirSync, renameSync, truncateSync } from 'node:fs'
 import { join } from 'node:path'
+import { fileSize } from '../filesystem/fileSize.ts'
 
 export type LogLevel = 'debug' | 'info' | 'warn' | 'error'
 export type LogFields = Record<string, unknown>
@@ -11,8 +12,7 @@ export const LOG_ROTATE_BYTES = 10 * 1024 * 1024
 let errorListener: LogErrorListener | null = null
 let logFile: { path: string; rotateBytes: number } | null = null
 
-const isFull = (path: string, rotateBytes: number) =>
-  (statSync(path, { throwIfNoEntry: false })?.size ?? 0) > rotateBytes
+const isFull = (path: string, rotateBytes: number) => (fileSize(path) ?? 0) > rotateBytes
 
 /** The one older copy that is kept. */
 const olderLog = (path: string) => path.replace(/\.log$/, '.1.log')

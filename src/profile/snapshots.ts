@@ -7,6 +7,7 @@ import { indexFiles, isDamage } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { ROOM_TO_OPEN_BYTES, roomIn } from '../filesystem/diskRoom.ts'
+import { fileSize } from '../filesystem/fileSize.ts'
 import { isInside } from '../filesystem/inside.ts'
 import { replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { copyToDisk } from '../filesystem/linkOrCopy.ts'
@@ -50,8 +51,7 @@ function refuseToHoldItself(root: string) {
 /** On a disk that the copy would fill, nothing that the user changes could be saved, be it only until the copy is given up. */
 function refuseLastRoom(root: string) {
   // Whoever closes the index last takes its log away.
-  const sizeOf = (path: string) => statSync(path, { throwIfNoEntry: false })?.size ?? 0
-  const bytes = indexFiles(WORKBENCH_INDEX_DB_PATH).reduce((sum, path) => sum + sizeOf(path), 0)
+  const bytes = indexFiles(WORKBENCH_INDEX_DB_PATH).reduce((sum, path) => sum + (fileSize(path) ?? 0), 0)
   if (roomIn(root) >= bytes + ROOM_TO_OPEN_BYTES) return
   throw Object.assign(new Error('There’s no room for a snapshot'), { code: 'ENOSPC', path: root })
 }

@@ -7,7 +7,7 @@ import {
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
-import { LIBRARY_LIMIT } from '../library/library.ts'
+import { listEverything } from '../library/library.ts'
 import { loadLocalEnv, whisperModel } from '../settings/env.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { SAMPLE_STRATEGIES, type SampleStrategy } from '../transcription/sample.ts'
@@ -175,7 +175,7 @@ export async function runTitleBenchmark(
   const ranAt = new Date().toISOString()
   const titlers = titlersWith(providers)
   console.error(`Providers under test: ${[...titlers.keys()].join(', ')}`)
-  const recordings = await new SyncedStoreSource().listRecordings({ limit: LIBRARY_LIMIT })
+  const recordings = await listEverything(new SyncedStoreSource())
   const semantic = pickStratifiedSemantic(recordings, semanticLimit)
   const generic = pickGenericSamples(recordings, genericLimit)
   const samples = [...semantic, ...generic]
