@@ -111,7 +111,7 @@ test('Next first shows what may be sent, and then why it couldn’t be saved, wh
   server.refuseNext('settings')
   await next.click()
   await expect.element(page.getByRole('alert')).toBeInViewport({ ratio: 1 })
-  await next.click()
+  await userEvent.keyboard('{Enter}')
   await expect.element(step('Voice Memos')).toBeVisible()
   expect(saved()).toEqual([{ diagnosticsEnabled: true }, { diagnosticsEnabled: true }])
 })

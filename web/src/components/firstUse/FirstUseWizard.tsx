@@ -184,7 +184,8 @@ export function FirstUseWizard({ onComplete }: FirstUseWizardProps) {
     <main className="relative h-full">
       <StepFrame
         index={index}
-        nextDisabled={isBusy || !isNextEnabled[step]}
+        nextDisabled={!isNextEnabled[step]}
+        nextBusy={isBusy}
         onBack={back}
         onNext={() => void next()}
       >

@@ -16,13 +16,21 @@ interface StepFrameProps {
   /** Of the step among all. */
   index: number
   nextDisabled?: boolean
+  nextBusy?: boolean
   onBack: () => void
   onNext: () => void
   children: ReactNode
 }
 
 /** What every step of setup has around its page: where it stands among the others, and the way to the next. */
-export function StepFrame({ index, nextDisabled = false, onBack, onNext, children }: StepFrameProps) {
+export function StepFrame({
+  index,
+  nextDisabled = false,
+  nextBusy = false,
+  onBack,
+  onNext,
+  children,
+}: StepFrameProps) {
   const words = useSetupWords()
   const text = useSetupText()
   const appName = useAppName()
@@ -70,7 +78,12 @@ export function StepFrame({ index, nextDisabled = false, onBack, onNext, childre
             <ChevronLeft aria-hidden className="size-4" />
             {text('common', 'back')}
           </Button>
-          <Button look="main" disabled={nextDisabled} onClick={(event) => !isSecondPress(event) && onNext()}>
+          <Button
+            look="main"
+            disabled={nextDisabled}
+            busy={nextBusy}
+            onClick={(event) => !isSecondPress(event) && onNext()}
+          >
             {text('common', isLast ? 'finish' : 'next')}
             {!isLast && <ChevronRight aria-hidden className="size-4" />}
           </Button>
