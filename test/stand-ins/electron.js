@@ -105,17 +105,17 @@ const electron = {
 }
 // Packages name these as soon as they load, and use none of them where no failure is reported.
 for (const name of [
-  ...[
-    'autoUpdater',
-    'crashReporter',
-    'ipcMain',
-    'nativeTheme',
-    'net',
-    'Notification',
-    'powerMonitor',
-    'protocol',
-  ],
-  ...['screen', 'session', 'webContents'],
+  'autoUpdater',
+  'crashReporter',
+  'ipcMain',
+  'nativeTheme',
+  'net',
+  'Notification',
+  'powerMonitor',
+  'protocol',
+  'screen',
+  'session',
+  'webContents',
 ]) {
   electron[name] = new EventEmitter()
 }

@@ -64,10 +64,10 @@ function useModelDownload(
     setPercent(0)
     setStopped(null)
     try {
-      const end = await downloadModel(model.id, why, (now) => {
+      const end = await downloadModel(model.id, why, (reached) => {
         // Each that is still followed holds one of the few connections that the window has.
         if (isGone.current) throw new Error('Nobody looks at it any more')
-        setPercent(now)
+        setPercent(reached)
       })
       // What was to be followed had broken off by then, and why may be known already.
       if (end === 'idle') setStopped(stopped ?? 'stopped')

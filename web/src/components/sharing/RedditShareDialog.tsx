@@ -37,11 +37,11 @@ export function RedditShareDialog({ target, onClose }: { target: ShareTarget; on
   const isMaking = phase.kind === 'making'
   const percent = save.state === 'making' ? Math.round(save.progress * 100) : 0
   const obstacle = obstacleFor(seconds, save.state === 'making' && !isMaking)
-  const canPost = redditTitle(title) !== '' && subreddit !== null && !obstacle && !isMaking
+  const canPost = redditTitle(title) !== '' && subreddit !== null && !obstacle
   const error = obstacle ?? (phase.kind === 'failed' ? phase.error : null)
 
   const post = async () => {
-    if (!canPost) return
+    if (!canPost || isMaking) return
     writeLastSubreddit(subreddit)
     setPhase({ kind: 'making' })
     await startVideoSave(target, { revealInFinder: false })
@@ -134,7 +134,7 @@ export function RedditShareDialog({ target, onClose }: { target: ShareTarget; on
           <Button busy={isMaking} onClick={onClose}>
             Done
           </Button>
-          <Button type="submit" look="main" busy={isMaking} disabled={!canPost && !isMaking}>
+          <Button type="submit" look="main" busy={isMaking} disabled={!canPost}>
             Post to Reddit
           </Button>
         </div>
