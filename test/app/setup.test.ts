@@ -26,7 +26,7 @@ const breakOff: Answer = (response, file) => {
 /** A Mac on which nobody has used the app yet. */
 async function openNewMac(store: string, ...answers: Answer[]) {
   const home = makeTempFolder('pellucrane-new-mac-')
-  // biome-ignore lint/correctness/useHookAtTopLevel: it is none
+  // biome-ignore lint/correctness/useHookAtTopLevel: it puts stand-ins for macOS on the PATH, and is no hook of React.
   const mac = useStandIns()
   const models = await startModelServer(...answers)
   const start = () => startServerProcess({ home, store, port: SERVER_PORT, nodeOptions: models.nodeOptions })

@@ -22,7 +22,7 @@ export function MarkedText({ text, bold, links = [] }: MarkedTextProps) {
       {'link' in part
         ? (links[part.index]?.(part.link) ?? part.link)
         : helpRuns(part.text).map((run, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: so is a run.
+            // biome-ignore lint/suspicious/noArrayIndexKey: a run of one style, too, has nothing but its place to be known by.
             <StyledRun key={place} run={run} bold={bold} />
           ))}
     </Fragment>
