@@ -10,6 +10,8 @@ import { wireRecording, wireWords } from './recordings.ts'
 interface Asked {
   method: string
   path: string
+  /** Of the recording that the path names, where it names one. */
+  id: string
   body: unknown
 }
 
@@ -135,18 +137,17 @@ export function madeUpServer(recordings: ApiRecording[]) {
       expiresAt: '2026-03-06T20:15:00.000Z',
       copied: true,
     }),
-    'GET recordings/A': () => server.recordings.find(({ id }) => id === 'A'),
-    'GET recordings/take%3A1': () =>
-      server.recordings.find(({ id }) => id === 'take:1') ?? new Response(null, { status: 404 }),
-    'PUT recordings/A/transcript': ({ body }) => {
+    'GET recordings/ID': ({ id }) =>
+      server.recordings.find((known) => known.id === id) ?? new Response(null, { status: 404 }),
+    'PUT recordings/ID/transcript': ({ id, body }) => {
       const { segments } = body as { segments: TranscriptSegment[] }
       const transcript = segments.length ? wireWords('', { segments, userEdited: true }) : null
-      change('A', { transcript })
+      change(id, { transcript })
       return { transcript }
     },
-    'PUT recordings/A/title': ({ body }) => {
+    'PUT recordings/ID/title': ({ id, body }) => {
       const { title } = body as { title: string }
-      change('A', { title, suggestedTitle: title })
+      change(id, { title, suggestedTitle: title })
       return body
     },
   }
@@ -161,9 +162,13 @@ export function madeUpServer(recordings: ApiRecording[]) {
     const wait = held.get(path)
     held.delete(path)
     // The list is read when it's asked for, an edit takes effect when it's answered.
-    const early =
-      server.replies[`${method} ${path}`] ??
-      (method === 'GET' ? answers[`GET ${path}`]?.({ method, path, body }) : undefined)
+    const [, id = ''] = /^recordings\/([^/]+)/.exec(path) ?? []
+    const answerNow = () => {
+      const ofAny = path.replace(/^recordings\/[^/]+/, 'recordings/ID')
+      const found = answers[`${method} ${path}`] ?? answers[`${method} ${ofAny}`]
+      return found?.({ method, path, id: decodeURIComponent(id), body })
+    }
+    const early = server.replies[`${method} ${path}`] ?? (method === 'GET' ? answerNow() : undefined)
     await wait
     if (early instanceof Response) return early.clone()
     // As on a Mac whose user doesn't try the app for its makers.
@@ -171,7 +176,7 @@ export function madeUpServer(recordings: ApiRecording[]) {
       return Response.json({ error: 'Not found' }, { status: 404 })
     }
     if (path === 'recordings') return sendList(early, init)
-    return Response.json(early ?? answers[`${method} ${path}`]?.({ method, path, body }) ?? {})
+    return Response.json(early ?? answerNow() ?? {})
   }
   vi.stubGlobal('fetch', answer)
   onTestFinished(() => void vi.unstubAllGlobals())
