@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
 import { NotebookButton } from '../controls/NotebookButton.tsx'
 import { TrackEffectsPanel } from './TrackEffectsPanel.tsx'
 
-/** As long as the panel takes to fade. */
+/** Enough for the panel to fade. */
 const FADE_MS = 150
 
 interface EffectsPopoverProps {
