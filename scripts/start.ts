@@ -1,5 +1,6 @@
 import { fork, spawn } from 'node:child_process'
 import { existsSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
 import { hasDisplay } from '../shell/host/chromiumDisplay.ts'
@@ -39,11 +40,13 @@ function servePrivateLinks() {
   child.channel?.unref()
 }
 
-/** The command is started in the checkout, which tells Electron what to run. */
+/**
+ * The command is started in the checkout, which tells Electron what to run. Its own program is started, whose place the
+ * package answers: the package's command would pass on a Control-C that the app has had already, and the second one kills it.
+ */
 function startInElectron() {
-  const electron = spawn(join('node_modules', '.bin', 'electron'), ['.', ...process.argv.slice(2)], {
-    stdio: ['inherit', 'pipe', 'inherit'],
-  })
+  const program: string = createRequire(import.meta.url)('electron')
+  const electron = spawn(program, ['.', ...process.argv.slice(2)], { stdio: ['inherit', 'pipe', 'inherit'] })
   createInterface(electron.stdout).on('line', (line) => {
     if (isForTerminal(line)) console.log(line)
   })

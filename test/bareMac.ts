@@ -29,7 +29,7 @@ function makeNodeModules(folder: string, electronStandIn: string) {
   const write = (name: string, text: string) => writeFileSync(join(folder, 'electron', name), text)
   mkdirSync(join(folder, 'electron'), { recursive: true })
   for (const name of readdirSync(modules)) {
-    if (!['.bin', 'electron', 'better-sqlite3'].includes(name)) {
+    if (!['electron', 'better-sqlite3'].includes(name)) {
       symlinkSync(join(modules, name), join(folder, name))
     }
   }
@@ -46,14 +46,21 @@ function makeNodeModules(folder: string, electronStandIn: string) {
   write('abi_version', ELECTRON_ABI)
   write('install.js', "require('fs').writeFileSync(__dirname + '/path.txt', 'Electron')")
   write(
-    'cli.js',
+    'index.js',
     `if (!require('fs').existsSync(__dirname + '/path.txt')) throw new Error('Electron was never fetched')
-     const first = process.env.ELECTRON_RUN_AS_NODE === '1' ? [] : ['--import', '${electronStandIn}']
-     const args = [...first, ...process.argv.slice(2)]
-     process.exitCode = require('child_process').spawnSync(process.execPath, args, { stdio: 'inherit' }).status ?? 1`,
+     module.exports = __dirname + '/dist/electron'`,
   )
-  const cli = `"$(dirname "$0")/../electron/cli.js"`
-  makeCommand(join(folder, '.bin'), 'electron', `exec '${process.execPath}' ${cli} "$@"`)
+  write(
+    'cli.js',
+    `const { status } = require('child_process').spawnSync(require('./'), process.argv.slice(2), { stdio: 'inherit' })
+     process.exitCode = status ?? 1`,
+  )
+  makeCommand(
+    join(folder, 'electron', 'dist'),
+    'electron',
+    `[ "$ELECTRON_RUN_AS_NODE" = 1 ] && exec '${process.execPath}' "$@"
+     exec '${process.execPath}' --import '${electronStandIn}' "$@"`,
+  )
 }
 
 /**
