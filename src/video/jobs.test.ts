@@ -94,7 +94,11 @@ test('a video has the whole sound, its title, and a wave that fills in as it pla
 
 test("where ffmpeg can't write, a video has its wave alone; it never tells what the recording was called", async () => {
   const audioPath = await makeSound('named.m4a', '-metadata', 'title=Harbour Street 12')
-  const refuse = `case "$*" in *ass=*) echo "No such filter: 'ass'" >&2; exit 1 ;; esac; exec '${ffmpegBin()}' "$@"`
+  // As a new ffmpeg does, it stumbles over an option without a name before it looks for the filter.
+  const refuse = `case "$*" in
+    *ass=filename=*) echo "No such filter: 'ass'" >&2; exit 1 ;;
+    *ass=*) echo "No option name near 'words.ass'" >&2; exit 1 ;;
+  esac; exec '${ffmpegBin()}' "$@"`
   vi.stubEnv('FFMPEG_PATH', makeCommand(home, 'ffmpeg', refuse))
   const job = await ended(startVideoJob(requestFor(audioPath), null))
   const path = job?.state === 'done' ? job.path : ''

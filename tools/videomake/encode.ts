@@ -51,7 +51,7 @@ function movingPicture(seconds: number, withWords: boolean) {
     '[2]format=gbrp[played]',
     `color=c=white:s=${WIDTH}x${HEIGHT}:r=${rate},format=gbrp,pad=${2 * WIDTH}:${HEIGHT}:0:0:black,` +
       `crop=${size}:${WIDTH - MARGIN}-${WAVE_WIDTH}*t/${seconds}:0[mask]`,
-    `[coming][played][mask]maskedmerge${withWords ? ',ass=words.ass' : ''},` +
+    `[coming][played][mask]maskedmerge${withWords ? ',ass=filename=words.ass' : ''},` +
       `format=yuv420p,fps=${FRAME_RATE},trim=duration=${seconds}[picture]`,
   ]
   return {
@@ -83,7 +83,8 @@ export const makeVideo = (work: Work, words: VideoWords) =>
       return encode(work, args, folder)
     }
     let complaint = await encodeWith(true)
-    // Some builds of ffmpeg can't write. The wave alone is better than no video.
+    // Some builds of ffmpeg can't write. The wave alone is better than no video. Newer ones name the filter that they lack
+    // only where its option has a name.
     if (complaint?.includes("No such filter: 'ass'")) complaint = await encodeWith(false)
     if (complaint) throw new Error(complaint)
   })
