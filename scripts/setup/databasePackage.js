@@ -35,7 +35,7 @@ function takeFrom(source, abi) {
  * Its native part takes a minute to compile where no ready one can be fetched, hence the copy for the next time. None is
  * put in place before `tryIt` has opened a database with it.
  */
-async function provide({ name, abi, env, options = [] }, tryIt) {
+async function provide({ name, abi, env }, tryIt) {
   const machine = `${process.platform}-${process.arch}-node${abi}`
   const kept = join(CACHE, `better-sqlite3-${versionOf(PACKAGE)}-${machine}.node`)
   const keptOneWorks = async () => {
@@ -48,7 +48,7 @@ async function provide({ name, abi, env, options = [] }, tryIt) {
   }
   if (existsSync(kept) && (await keptOneWorks())) return takeFrom(kept, abi)
   console.log(`Building better-sqlite3 for ${name} (a minute, once on this machine)`)
-  const rebuild = ['rebuild', 'better-sqlite3', '--ignore-scripts=false', ...options]
+  const rebuild = ['rebuild', 'better-sqlite3', '--ignore-scripts=false']
   await run('npm', rebuild, { cwd: inRoot(), env, advice: ADVICE })
   await tryIt(JUST_BUILT)
   copyTo(kept, JUST_BUILT)
@@ -105,6 +105,5 @@ export async function buildDatabasePackageForElectron() {
     npm_config_target: versionOf(ELECTRON),
     npm_config_disturl: 'https://electronjs.org/headers',
   }
-  // npm names the headers of the Node it runs in, and they would come before Electron's.
-  await provide({ name: 'Electron', abi, env, options: ['--nodedir='] }, tryInElectron)
+  await provide({ name: 'Electron', abi, env }, tryInElectron)
 }

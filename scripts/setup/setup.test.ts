@@ -134,15 +134,14 @@ function useNewMac() {
     'brew',
     `echo "brew $*" >> '${log}'; for name in ffmpeg espeak-ng whisper-cli; do ln -s /bin/sh '${bin}'/$name; done`,
   )
-  // As npm does, it names the headers of its own Node unless told otherwise.
+  // A new npm ends at a flag that it doesn't know.
   makeCommand(
     bin,
     'npm',
     `echo "npm $*, on $PATH" >> '${log}'
-     built="\${npm_config_runtime:-node}"
-     case "$*" in *--nodedir=) ;; *) built=node ;; esac
+     case "$*" in *--nodedir*) exit 1 ;; esac
      mkdir -p node_modules/better-sqlite3/build/Release
-     echo "$built" > node_modules/better-sqlite3/build/Release/better_sqlite3.node`,
+     echo "\${npm_config_runtime:-node}" > node_modules/better-sqlite3/build/Release/better_sqlite3.node`,
   )
   makeCommand(bin, 'sysctl', '[ "$*" = "-n hw.optional.arm64" ] && echo 1')
   for (const name of ['sh', 'mkdir', 'ln']) symlinkSync(`/bin/${name}`, join(bin, name))
@@ -160,7 +159,7 @@ test('a new Mac gets everything that the app needs, Electron a database part of 
   expect(commands()).toEqual([
     'brew install ffmpeg espeak-ng whisper-cpp',
     `npm rebuild better-sqlite3 --ignore-scripts=false, on ${path}`,
-    `npm rebuild better-sqlite3 --ignore-scripts=false --nodedir=, on ${path}`,
+    `npm rebuild better-sqlite3 --ignore-scripts=false, on ${path}`,
     '',
   ])
   expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
