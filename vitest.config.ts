@@ -7,8 +7,8 @@ import { isMac } from './src/runtime/hostPlatform.ts'
 /** For a busy machine. These end only what hangs: a test that passes waits for none of them. */
 const PATIENCE = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 60_000 } } }
 
-// Only a shell that was told so finds Homebrew's commands on Apple silicon.
-if (isMac()) process.env.PATH += ':/opt/homebrew/bin'
+// Only a shell that was told so finds Homebrew's commands on Apple silicon, and none the ffmpeg that set-up has it bring.
+if (isMac()) process.env.PATH += `:/opt/homebrew/bin:${import.meta.dirname}/resources/bin`
 
 export default defineConfig({
   test: {

@@ -96,14 +96,19 @@ export function useBareMac() {
   )
   const cmake = `[ "$1" != --build ] || { mkdir -p "$2/bin" && cp '${whisperCppBin()}' "$2/bin/whisper-cli"; }`
   const bottles = [
-    ffmpegBin(),
     whisperCppBin(),
     findOnPath('espeak-ng'),
     makeCommand(join(folder, 'cellar'), 'cmake', cmake),
   ].map((path) => `'${path}'`)
-  replace('brew', `mkdir -p '${homebrew}/bin' && ln -sf ${bottles.join(' ')} '${homebrew}/bin'`)
+  replace(
+    'brew',
+    `place='${homebrew}/opt/ffmpeg-full'
+     [ "$1" != --prefix ] || { echo "$place"; exit; }
+     mkdir -p '${homebrew}/bin' "$place/bin"
+     ln -sf ${bottles.join(' ')} '${homebrew}/bin' && ln -sf '${ffmpegBin()}' "$place/bin/ffmpeg"`,
+  )
 
-  replace('say', 'espeak-ng --stdout "$4" | ffmpeg -v error -i - -ar 16000 -ac 1 "$2"')
+  replace('say', `espeak-ng --stdout "$4" | '${ffmpegBin()}' -v error -i - -ar 16000 -ac 1 "$2"`)
   const classifier = join(CHECKOUT, 'dist/tools/soundclassify/main.js')
   replace(
     'swiftc',

@@ -10,6 +10,7 @@ import { inRoot, isMac } from './places.js'
 import { SetupProblem } from './run.js'
 import { installSystemPackages } from './systemPackages.js'
 import { buildWhisper, linkFfmpeg, writeLaunchers } from './tools.js'
+import { provideWritingFfmpeg } from './writingFfmpeg.js'
 
 const NODE_WANTED = JSON.parse(readFileSync(inRoot('package.json'), 'utf8')).engines.node
 
@@ -27,7 +28,7 @@ async function setUp(purpose) {
   const database = both.then(buildDatabasePackage)
   const sources = node.then(buildSources)
   const steps = [
-    system.then(linkFfmpeg),
+    system.then(isMac ? provideWritingFfmpeg : linkFfmpeg),
     sources.then(provideAppleEars).then(writeLaunchers),
     node.then(buildWindow),
     database,

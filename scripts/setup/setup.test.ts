@@ -5,6 +5,7 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  readlinkSync,
   realpathSync,
   rmSync,
   symlinkSync,
@@ -79,7 +80,7 @@ test('what a killed set-up left locked opens again', async () => {
 test('a missing package manager is told in words, with the next step', async () => {
   const { code, said } = await setUp({ PATH: '', HOMEBREW_PREFIX: project })
   expect(code).toBe(1)
-  expect(said).toMatch(/These are missing: .*ffmpeg.*\n.*nstall .* then run this command again\./)
+  expect(said).toMatch(/These are missing: .*espeak-ng.*\n.*nstall .* then run this command again\./)
   expect(said).not.toContain('    at ')
 })
 
@@ -88,6 +89,9 @@ const onMac = (arch = 'arm64') => [
   '--import',
   `data:text/javascript,for (const [name, value] of Object.entries({ platform: 'darwin', arch: '${arch}' })) Object.defineProperty(process, name, { value })`,
 ]
+
+/** An ffmpeg with the filter that puts words on a video. */
+const WRITES = "echo ' .. ass   V->V   Render subtitles'"
 
 /** A new Mac: Homebrew is there and nothing that it brings, and no native part of the database package. */
 function useNewMac() {
@@ -129,10 +133,19 @@ function useNewMac() {
   )
   const bin = join(project, 'bin')
   const log = join(project, 'commands.log')
+  const [home, homebrew] = [join(project, 'home'), join(project, 'homebrew')]
+  const fullFfmpeg = makeCommand(join(project, 'cellar'), 'ffmpeg', WRITES)
+  // As Homebrew does, it names a place for each package, installed or not, and puts this ffmpeg nowhere else.
   makeCommand(
     bin,
     'brew',
-    `echo "brew $*" >> '${log}'; for name in ffmpeg espeak-ng whisper-cli; do ln -s /bin/sh '${bin}'/$name; done`,
+    `[ "$1" != --prefix ] || { echo "$HOMEBREW_PREFIX/opt/$2"; exit; }
+     echo "brew $*" >> '${log}'
+     [ ! -e '${project}/offline' ] || { echo 'No network' >&2; exit 1; }
+     case "$2" in
+       ffmpeg-full) mkdir -p "$HOMEBREW_PREFIX/opt/$2/bin" && ln -s '${fullFfmpeg}' "$HOMEBREW_PREFIX/opt/$2/bin" ;;
+       *) for name in espeak-ng whisper-cli; do ln -s /bin/sh '${bin}'/$name; done ;;
+     esac`,
   )
   // A new npm ends at a flag that it doesn't know.
   makeCommand(
@@ -145,10 +158,9 @@ function useNewMac() {
   )
   makeCommand(bin, 'sysctl', '[ "$*" = "-n hw.optional.arm64" ] && echo 1')
   for (const name of ['sh', 'mkdir', 'ln']) symlinkSync(`/bin/${name}`, join(bin, name))
-  const [home, homebrew] = [join(project, 'home'), join(project, 'homebrew')]
   return {
     env: { PATH: bin, HOME: home, HOMEBREW_PREFIX: homebrew },
-    commands: () => readFileSync(log, 'utf8').split('\n'),
+    commands: () => readFileSync(log, 'utf8').trimEnd().split('\n').sort(),
   }
 }
 
@@ -157,12 +169,55 @@ test('a new Mac gets everything that the app needs, Electron a database part of 
   expect(await setUp(env, onMac())).toMatchObject({ code: 0 })
   const path = `${env.PATH}:${env.HOMEBREW_PREFIX}/bin`
   expect(commands()).toEqual([
-    'brew install ffmpeg espeak-ng whisper-cpp',
+    'brew install espeak-ng whisper-cpp',
+    'brew install ffmpeg-full',
     `npm rebuild better-sqlite3 --ignore-scripts=false, on ${path}`,
     `npm rebuild better-sqlite3 --ignore-scripts=false, on ${path}`,
-    '',
   ])
   expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
+})
+
+test('on a Mac an ffmpeg that writes on videos takes the place of any other but a file of the developer', async () => {
+  const { env, commands } = useNewMac()
+  const tool = join(project, 'resources', 'bin', 'ffmpeg')
+  const opt = join(env.HOMEBREW_PREFIX, 'opt')
+  const full = join(opt, 'ffmpeg-full', 'bin', 'ffmpeg')
+  const offline = join(project, 'offline')
+  const lacksTheFilter = "echo ' .. bass   A->A   Boost low frequencies'"
+  const onPath = makeCommand(env.PATH, 'ffmpeg', lacksTheFilter)
+  const lacking = { code: 0, said: expect.stringMatching(/videos (will )?lack their title and your name/) }
+
+  expect(await setUp(env, onMac())).toMatchObject({ code: 0 })
+  expect(readlinkSync(tool)).toBe(full)
+  // As an earlier set-up left it.
+  rmSync(tool)
+  symlinkSync(onPath, tool)
+  expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
+  expect(readlinkSync(tool)).toBe(full)
+  expect(commands().filter((command) => command.includes('ffmpeg'))).toHaveLength(1)
+
+  rmSync(opt, { recursive: true })
+  writeFileSync(offline, '')
+  expect(await setUp(env, onMac())).toEqual(lacking)
+  expect(readlinkSync(tool)).toBe(onPath)
+  rmSync(offline)
+  expect(await setUp(env, onMac())).toEqual({ code: 0, said: 'Installing with brew: ffmpeg-full\n' })
+  expect(readlinkSync(tool)).toBe(full)
+
+  for (const [script, outcome] of [
+    [lacksTheFilter, lacking],
+    [WRITES, NOTHING_TO_DO],
+  ] as const) {
+    rmSync(tool)
+    makeCommand(dirname(tool), 'ffmpeg', script)
+    expect(await setUp(env, onMac())).toEqual(outcome)
+    expect(readFileSync(tool, 'utf8')).toContain(script)
+  }
+
+  rmSync(tool)
+  makeCommand(env.PATH, 'ffmpeg', WRITES)
+  expect(await setUp(env, onMac())).toEqual(NOTHING_TO_DO)
+  expect(readlinkSync(tool)).toBe(onPath)
 })
 
 test('what is packaged on a Mac brings a whisper-cli that needs no Homebrew', async () => {

@@ -15,9 +15,9 @@ const DEBIAN = {
   test: { chromium: 'chromium', Xvfb: 'xvfb' },
   package: {},
 }
-/** A Mac has sqlite3, and gets better-sqlite3 ready built. */
+/** A Mac has sqlite3, and gets better-sqlite3 ready built. For its ffmpeg there is more to ask than whether it's there. */
 const HOMEBREW = {
-  start: { ffmpeg: 'ffmpeg', 'espeak-ng': 'espeak-ng', 'whisper-cli': 'whisper-cpp' },
+  start: { 'espeak-ng': 'espeak-ng', 'whisper-cli': 'whisper-cpp' },
   test: {},
   package: { cmake: 'cmake' },
 }
@@ -29,12 +29,11 @@ export async function installSystemPackages(purpose) {
     .filter((command) => !findCommand(command))
     .map((command) => wanted[command])
   if (missing.length === 0) return
-  const names = missing.join(' ')
-  if (isMac) await installWithBrew(missing, names)
-  else await installWithApt(missing, names)
+  await (isMac ? installWithBrew(missing) : installWithApt(missing))
 }
 
-async function installWithBrew(missing, names) {
+export async function installWithBrew(missing) {
+  const names = missing.join(' ')
   if (!findCommand('brew'))
     throw new SetupProblem(
       `These are missing: ${names}\nInstall Homebrew (https://brew.sh), then run this command again.`,
@@ -45,7 +44,8 @@ async function installWithBrew(missing, names) {
   })
 }
 
-async function installWithApt(missing, names) {
+async function installWithApt(missing) {
+  const names = missing.join(' ')
   if (!findCommand('apt-get'))
     throw new SetupProblem(
       `These are missing: ${names}\nThere is no apt-get here: install them your system's way, then run this command again.`,

@@ -17,7 +17,7 @@ import { CACHE, inRoot, isMac } from './places.js'
 import { findCommand, run } from './run.js'
 
 /** The first place where the app looks for its tools. */
-const BIN = inRoot('resources', 'bin')
+export const BIN = inRoot('resources', 'bin')
 
 function putInPlace(name, make) {
   mkdirSync(BIN, { recursive: true })
@@ -26,7 +26,7 @@ function putInPlace(name, make) {
   renameSync(half, join(BIN, name))
 }
 
-const link = (name, target) => putInPlace(name, (path) => symlinkSync(target, path))
+export const link = (name, target) => putInPlace(name, (path) => symlinkSync(target, path))
 
 function linkUnlessThere(name, target) {
   const tool = join(BIN, name)
