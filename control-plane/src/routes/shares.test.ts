@@ -4,7 +4,7 @@ import { encryptForShare, privateShareLink } from '../../../src/share/shareCrypt
 import { registerDevice, startTestControlPlane } from '../../../test/controlPlane.ts'
 import { listenToPrivateLink } from '../../../test/openPrivateLink.ts'
 import type { ControlPlaneOptions } from '../server.ts'
-import { listPrefix } from '../spaces.ts'
+import { getClient, listPrefix } from '../spaces.ts'
 
 const SHARE = { sizeBytes: 100, lifetime: 'unlimited', header: 'aGVhZGVy' }
 
@@ -111,6 +111,41 @@ test('only its maker can revoke a link, and nothing of it stays', async () => {
   expect((await mac.send('POST', `${path}/revoke`, {})).status).toBe(404)
   expect((await send('POST', `${path}/listen`)).status).toBe(404)
 })
+
+test.each([
+  ['honours', 404],
+  ['ignores', 200],
+])(
+  'a link is revoked while a listen is being counted, in a store that %s conditions',
+  async (conditions, heard) => {
+    const { store, send, mac, path, uploadUrl } = await shareSomething('unlimited')
+    const headers = { 'Content-Type': 'application/octet-stream' }
+    await fetch(uploadUrl, { method: 'PUT', headers, body: Buffer.alloc(100) })
+    let write = () => {}
+    const untilRevoked = new Promise<void>((resolve) => {
+      write = resolve
+    })
+    let writes = 0
+    getClient(store).middlewareStack.add(
+      (next, { commandName }) =>
+        async (sent) => {
+          if (commandName !== 'PutObjectCommand') return next(sent)
+          writes++
+          await untilRevoked
+          return next(conditions === 'ignores' ? { input: { ...sent.input, IfMatch: undefined } } : sent)
+        },
+      { step: 'initialize' },
+    )
+    const listen = send('POST', `${path}/listen`)
+    await expect.poll(() => writes).toBe(1)
+    const revoke = mac.send('POST', `${path}/revoke`, {})
+    await expect.poll(() => listPrefix(store, 'shares/')).toEqual([])
+    write()
+    expect((await revoke).status).toBe(200)
+    expect((await listen).status).toBe(heard)
+    expect(await listPrefix(store, 'shares/')).toEqual([])
+  },
+)
 
 test('a Mac makes sixty links an hour', async () => {
   let now = Date.now()

@@ -100,8 +100,11 @@ export const shareRoutes: readonly Route[] = [
     async handle(call) {
       await findOwnShare(call)
       const { record, sound } = keysOf(call)
-      // The record goes last: as long as it's there, its owner can ask once more.
-      await inTurn(record, () => deleteObjectKeys(storeOf(call.plane), [sound, record]))
+      const store = storeOf(call.plane)
+      // At once, however many listens wait. The record goes last: as long as it's there, its owner can ask once more.
+      await deleteObjectKeys(store, [sound, record])
+      // A store that ignores conditions lets a listen in hand write the record anew.
+      await inTurn(record, () => deleteObjectKeys(store, [record]))
       return { status: 200, body: { ok: true } }
     },
   },
