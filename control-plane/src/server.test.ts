@@ -4,6 +4,7 @@ import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeDevice, startTestControlPlane, TEST_KEYS } from '../../test/controlPlane.ts'
 import { startControlPlane } from './server.ts'
+import { getClient } from './spaces.ts'
 
 const LOCKED = [
   ['CONTROL_PLANE_ADMIN_KEY', '/v1/signups'],
@@ -81,6 +82,42 @@ test('who asks on without waiting for the answer is let go, and no answers pile 
   const request = 'GET /v1/content/help?app=1.2.0 HTTP/1.1\r\nHost: localhost\r\n\r\n'
   socket.write(request.repeat(100))
   expect(await text(socket)).toBe('')
+})
+
+test('a thousand requests are in hand at a time, also of those who have left, and their places come free', async () => {
+  const { origin, store, send } = await startTestControlPlane()
+  const path = `/v1/share/u${'x'.repeat(21)}`
+  let asked = 0
+  let answerAll = () => {}
+  let answered = Promise.resolve()
+  getClient(store).middlewareStack.add(
+    (next) => async (sent) => {
+      const isFailure = asked++ % 2 === 0
+      await answered
+      if (isFailure) throw new Error('The store is away')
+      return next(sent)
+    },
+    { step: 'initialize' },
+  )
+  // The second time shows that none of the first kept its place.
+  for (let time = 0; time < 2; time++) {
+    asked = 0
+    answered = new Promise((resolve) => {
+      answerAll = resolve
+    })
+    while (asked < 1000) {
+      const sockets = Array.from({ length: 100 }, () => connect(Number(new URL(origin).port), '127.0.0.1'))
+      for (const socket of sockets) socket.write(`GET ${path} HTTP/1.1\r\nHost: localhost\r\n\r\n`)
+      const soFar = asked
+      await expect.poll(() => asked).toBe(soFar + 100)
+      for (const socket of sockets) socket.destroy()
+    }
+    const error = 'Too many ask at once. Try again in a moment.'
+    expect(await send('GET', path)).toMatchObject({ status: 429, body: { error } })
+    expect((await send('OPTIONS', path)).status).toBe(204)
+    answerAll()
+    await expect.poll(async () => (await send('GET', path)).status).toBe(404)
+  }
 })
 
 test('those who send slowly don’t keep the server from ending', async () => {

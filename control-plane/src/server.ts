@@ -51,6 +51,20 @@ function addressOf({ headers, socket }: IncomingMessage, env: NodeJS.ProcessEnv)
   return (isIP(address) ? address : (socket.remoteAddress ?? '')).replace(/^::ffff:/, '')
 }
 
+/** Work goes on when whoever asked for it has left, so connections alone don't bound it. */
+const MAX_IN_HAND = 1000
+let inHand = 0
+
+async function takeInHand(work: () => Promise<Reply> | Reply) {
+  if (inHand >= MAX_IN_HAND) throw new Refusal(429, 'Too many ask at once. Try again in a moment.')
+  inHand++
+  try {
+    return await work()
+  } finally {
+    inHand--
+  }
+}
+
 async function answer(plane: ControlPlane, request: IncomingMessage): Promise<Reply> {
   const { method = '', url: target = '/', headers } = request
   // Once somebody has left, it can't be told any more.
@@ -66,11 +80,12 @@ async function answer(plane: ControlPlane, request: IncomingMessage): Promise<Re
     // Told before the store is asked who sends it, since meanwhile the start of the body would be kept.
     if (lengthOf(request) > maxBodyBytes) throw new Refusal(413, `The body exceeds ${maxBodyBytes} bytes`)
     let body: Promise<Buffer> | undefined
-    return route.handle({
+    const call = {
       ...{ plane, method, target, params, headers, address },
       query: new URLSearchParams(query),
       readBody: () => (body ??= readWhole(request)),
-    })
+    }
+    return takeInHand(() => route.handle(call))
   }
   throw new Refusal(404, 'Not found')
 }

@@ -138,3 +138,14 @@ test('updates of one record wait for each other', async () => {
   expect(await updateJsonObject(config, 'count', () => undefined)).toBeUndefined()
   expect(await getJsonObject(config, 'count')).toBe(20)
 })
+
+test('a hundred updates wait for one record, and the next is refused; other records take theirs', async () => {
+  const { config } = await startTestStore()
+  let asked = 0
+  const ask = () => updateJsonObject(config, 'busy', () => void asked++)
+  const updates = Array.from({ length: 120 }, () => ask().catch((error) => error.status))
+  expect(await updateJsonObject(config, 'other', add)).toBe(1)
+  expect(await Promise.all(updates)).toEqual([...Array(100).fill(undefined), ...Array(20).fill(429)])
+  await ask()
+  expect(asked).toBe(101)
+})

@@ -132,6 +132,9 @@ export const findJsonObject = (config: SpacesConfig, objectKey: string) =>
 /** An overtaken update tries again at once, since another got on. This ends it where a store refuses every condition. */
 const OVERTAKEN_MS = 30_000
 
+/** Whoever asks may be gone long before their turn, and what they sent is kept until then. */
+const MOST_WAITING = 100
+
 /**
  * Writes what `change` makes of the stored record, which is null when there is none, and answers it. Undefined leaves the
  * record as it is. No update is lost, also when another server writes the same record: then `change` is asked again.
@@ -141,7 +144,7 @@ export function updateJsonObject<T>(
   objectKey: string,
   change: (stored: unknown) => T,
 ): Promise<T> {
-  return inTurn(objectKey, async () => {
+  const update = async () => {
     const giveUpAt = Date.now() + OVERTAKEN_MS
     const id = randomUUID()
     while (true) {
@@ -158,7 +161,8 @@ export function updateJsonObject<T>(
         if (!isOvertaken(error) || Date.now() > giveUpAt) throw error
       }
     }
-  })
+  }
+  return inTurn(objectKey, update, MOST_WAITING)
 }
 
 /** In the store's order, ascending by key. */
