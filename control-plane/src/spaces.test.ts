@@ -1,5 +1,6 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
+import { setTimeout } from 'node:timers/promises'
 import { PutObjectCommand } from '@aws-sdk/client-s3'
 import { expect, onTestFinished, test } from 'vitest'
 import { startTestStore } from '../../test/controlPlane.ts'
@@ -81,6 +82,27 @@ test('what is stored is listed and read back, but not folders and not what lies 
   await deleteObjectKeys(config, ['telemetry/a.json'])
   await expect(getJsonObject(config, 'telemetry/a.json')).rejects.toThrow()
   expect(await findJsonObject(config, 'telemetry/a.json')).toBeNull()
+})
+
+test('many records are read some at a time, and keep the store’s order', async () => {
+  const { config } = await startTestStore()
+  const numbers = Array.from({ length: 40 }, (_, at) => at)
+  await Promise.all(numbers.map((at) => putJsonObject(config, `signups/${100 + at}.json`, at)))
+  let reading = 0
+  let most = 0
+  getClient(config).middlewareStack.add(
+    (next, { commandName }) =>
+      async (sent) => {
+        if (commandName !== 'GetObjectCommand') return next(sent)
+        most = Math.max(most, ++reading)
+        // The later it was asked for, the sooner it's there.
+        await setTimeout(200 - 10 * reading)
+        return next(sent).finally(() => reading--)
+      },
+    { step: 'initialize' },
+  )
+  expect(await loadRecords(config, 'signups/', (stored) => stored)).toEqual(numbers)
+  expect(most).toBe(16)
 })
 
 test('a listing holds the entries of every page', async () => {

@@ -183,19 +183,25 @@ export async function listPrefix(config: SpacesConfig, prefix: string) {
   return objects
 }
 
-/** Every record under a prefix as `parse` reads it; what can't be read, or parses to null, is left out. */
+const READ_AT_ONCE = 16
+
+/**
+ * Every record under a prefix as `parse` reads it, in the store's order; what can't be read, or parses to null, is left
+ * out.
+ */
 export async function loadRecords<T>(
   config: SpacesConfig,
   prefix: string,
   parse: (stored: unknown) => T | null,
 ) {
-  const records: T[] = []
-  for (const { objectKey } of await listPrefix(config, prefix)) {
-    const stored = await getJsonObject(config, objectKey).catch(() => null)
-    const record = parse(stored)
-    if (record !== null) records.push(record)
+  const objects = await listPrefix(config, prefix)
+  const records: (T | null)[] = []
+  for (let next = 0; next < objects.length; next += READ_AT_ONCE) {
+    const some = objects.slice(next, next + READ_AT_ONCE)
+    const stored = some.map(({ objectKey }) => getJsonObject(config, objectKey).catch(() => null))
+    records.push(...(await Promise.all(stored)).map(parse))
   }
-  return records
+  return records.filter((record) => record !== null)
 }
 
 /** One after the other; the first that fails ends the call and leaves the rest in place. */

@@ -30,3 +30,15 @@ test('who signs up on the web site is on the list', async () => {
     expect.objectContaining({ email: 'bo@example.org', firstName: 'Bo', utm: null }),
   ])
 })
+
+test('twenty sign-ups an hour come from one address, and a mistyped one takes no place', async () => {
+  const { send } = await startTestControlPlane({ env: { CONTROL_PLANE_PROXY: '1' } })
+  const signUp = async (from: string, email = 'ada@example.org') => {
+    const headers = { 'X-Forwarded-For': from }
+    return (await send('POST', '/v1/signups', { headers, body: { email } })).status
+  }
+  expect(await signUp('203.0.113.7', 'ada')).toBe(400)
+  for (let times = 0; times < 20; times++) expect(await signUp('203.0.113.7')).toBe(200)
+  expect(await signUp('203.0.113.7')).toBe(429)
+  expect(await signUp('203.0.113.8')).toBe(200)
+})

@@ -1,4 +1,5 @@
 import { requireKey } from '../credentials.ts'
+import { limitByAddress } from '../limitByAddress.ts'
 import { storeOf } from '../plane.ts'
 import { Refusal } from '../refusal.ts'
 import { jsonFields, type Route } from '../route.ts'
@@ -15,6 +16,8 @@ import {
 } from '../signups.ts'
 import { putJsonObject } from '../spaces.ts'
 
+const isAddressLimited = limitByAddress()
+
 export const signupRoutes: readonly Route[] = [
   {
     method: 'POST',
@@ -29,6 +32,9 @@ export const signupRoutes: readonly Route[] = [
       if (!referrer.ok) throw new Refusal(400, referrer.error)
 
       const now = call.plane.now()
+      if (isAddressLimited(call.address, now.getTime())) {
+        throw new Refusal(429, 'Too many sign-ups at this internet address. Try again in an hour.')
+      }
       const userAgent = call.headers['user-agent'] ?? null
       const design = pageDesign(form.design)
       const record: SignupRecord = {
