@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { embedTranscript } from '../../../scripts/sample-library/memoFile.ts'
 import {
   openServerIndex,
   recordingOf,
@@ -26,10 +27,10 @@ beforeEach(() => {
   return () => vi.unstubAllEnvs()
 })
 
-async function makeSound(name: string, seconds: number) {
+async function makeSound(name: string, seconds: number, ...tags: string[]) {
   mkdirSync(WORKBENCH_HOME, { recursive: true })
   const path = join(WORKBENCH_HOME, name)
-  await runFfmpeg(['-y', '-f', 'lavfi', '-i', `sine=d=${seconds}`, path])
+  await runFfmpeg(['-y', '-f', 'lavfi', '-i', `sine=d=${seconds}`, ...tags, path])
   return path
 }
 
@@ -175,6 +176,29 @@ test('a part is cut from the recording itself, and listed with its listens until
   const { body: ofTrimmed } = await share(`lifetime=24h&${part}&trim=1`)
   expect((await lookAtPrivateLink(ofTrimmed.link)).header?.title).toBe('Over the quay 🎸')
   expect((await links())[0]).not.toHaveProperty('range')
+})
+
+test('a link tells none of the words, names and places that are in the recording’s file', async () => {
+  const { share } = await startSharing()
+  const told = ['title=Harbour Street 12', 'location=+54.1234-003.2345/', 'date=2026-10-19']
+  const tags = told.flatMap((tag) => ['-metadata', tag])
+  const memo = await makeSound('take.m4a', 8, ...tags)
+  embedTranscript(memo, [{ text: 'lanterns', start: 0, end: 1 }], 0, 'inline')
+  const song = await makeSound('song.mp3', 8, ...tags)
+  const part = 'startSeconds=1&endSeconds=4'
+  for (const [query, body, seconds] of [
+    ['filename=take.m4a', readFileSync(memo), 8],
+    ['filename=song.mp3', readFileSync(song), 8],
+    [part, undefined, 3],
+    [`${part}&trim=1`, undefined, 3],
+  ] as const) {
+    const { body: made } = await share(`lifetime=24h&recordingId=harbour-take&${query}`, body)
+    const { sound } = await listenToPrivateLink(made.link)
+    const secrets = ['Street', '54.1234', '2026', 'lanterns', 'tsrp']
+    expect([query, ...secrets.filter((secret) => sound.includes(secret))]).toEqual([query])
+    expect(await lengthOf(sound)).toBeCloseTo(seconds, 0)
+    expect((await lookAtPrivateLink(made.link)).header?.durationSeconds).toBeCloseTo(seconds, 0)
+  }
 })
 
 test('while the control plane is away, links are neither made nor forgotten, and the user is told', async () => {

@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { copyWithoutTags } from '../../audio/copyWithoutTags.ts'
 import { probeFileFacts } from '../../audio/fileFacts.ts'
 import { logger } from '../../diagnostics/logger.ts'
 import { withTempFolder } from '../../filesystem/tempFolder.ts'
@@ -66,10 +67,12 @@ async function shareLink(call: ApiCall) {
     async (folder) => {
       const audio = await prepareShareAudio(server.library, folder, asked)
       if (!audio.ok) return sendError(response, audio.status, audio.error)
+      // Voice Memos writes the words and the place into its files.
+      const soundPath = await copyWithoutTags(audio.path, folder)
       // The recording's own length would tell of what was trimmed away.
-      const { durationSeconds } = await probeFileFacts(audio.path)
+      const { durationSeconds } = await probeFileFacts(soundPath)
       const created = await createPrivateShareLink({
-        audio: await readFile(audio.path),
+        audio: await readFile(soundPath),
         header: {
           title: await titleToShare(server, asked.recordingId, audio.ranged),
           contentType: /\.wav$/i.test(audio.path) ? 'audio/wav' : 'audio/mp4',

@@ -1,0 +1,46 @@
+import { randomUUID } from 'node:crypto'
+import { readFile, writeFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { isWholeMp4 } from './mp4Codec.ts'
+import { quietFfmpeg } from './runFfmpeg.ts'
+
+/** The first sound track as it is: no names, dates, places or words, and no chapters, covers or other tracks. */
+const SOUND_ALONE = '-map 0:a:0 -c copy -map_metadata -1 -map_chapters -1 -fflags +bitexact'.split(' ')
+
+/** How long the tag at the start of a file is; 0 where there is none. */
+function firstTag(file: Buffer) {
+  if (file.toString('latin1', 0, 3) !== 'ID3' || file.length < 10) return 0
+  // Seven bits a byte, so that no size looks like the start of sound.
+  const size = file.subarray(6, 10).reduce((sum, byte) => sum * 128 + byte, 0)
+  const hasFooter = ((file[5] ?? 0) & 0x10) !== 0
+  return 10 + size + (hasFooter ? 10 : 0)
+}
+
+/** The same for the end, where there may be one of three kinds, or all of them. */
+function lastTag(file: Buffer) {
+  const fromEnd = (start: number, end?: number) => file.subarray(start, end).toString('latin1')
+  if (fromEnd(-128, -125) === 'TAG') return 128
+  if (fromEnd(-9) === 'LYRICS200') return Number(fromEnd(-15, -9)) + 15
+  if (fromEnd(-32, -24) !== 'APETAGEX') return 0
+  const hasHeader = file.readUInt32LE(file.length - 12) >= 2 ** 31
+  return file.readUInt32LE(file.length - 20) + (hasHeader ? 32 : 0)
+}
+
+/** Of an MP3, which no .m4a holds, the tags stand around the sound. A copy by ffmpeg could lose the first samples. */
+function withoutOuterTags(file: Buffer) {
+  let sound = file
+  for (let size = firstTag(sound); size > 0; size = firstTag(sound)) sound = sound.subarray(size)
+  for (let size = lastTag(sound); size > 0; size = lastTag(sound)) sound = sound.subarray(0, -size)
+  return sound.length > 0 ? sound : file
+}
+
+/**
+ * Copies a sound file into the folder, so that it tells nothing but its sound, which stays as it is. Answers the copy's
+ * path. What ffmpeg can't read stays whole.
+ */
+export async function copyWithoutTags(audioPath: string, folder: string) {
+  const copy = join(folder, randomUUID())
+  const { code } = await quietFfmpeg(['-i', audioPath, ...SOUND_ALONE, '-f', 'ipod', '-y', copy])
+  if (code !== 0 || !isWholeMp4(copy)) await writeFile(copy, withoutOuterTags(await readFile(audioPath)))
+  return copy
+}
