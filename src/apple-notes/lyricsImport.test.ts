@@ -63,6 +63,7 @@ test('notes become tracks with their words, each once and only so many in a step
     pier: 'Pier\nwind',
   })
   addNote(index, 'untitled', '\n A line that names it\nsecond', { title: null, createdAt: null })
+  addNote(index, 'undated', 'No day\nwas told', { createdAt: '', modifiedAt: '' })
   const { imported, skipped, batchId } = importNotes(index, takes, [
     'quay',
     'gone',
@@ -70,6 +71,7 @@ test('notes become tracks with their words, each once and only so many in a step
     'title',
     'blank',
     'untitled',
+    'undated',
   ])
   expect(skipped).toEqual([
     { noteId: 'gone', reason: 'not_found' },
@@ -80,14 +82,17 @@ test('notes become tracks with their words, each once and only so many in a step
     'Low  tide\n\n  out',
     '\nfirst line',
     '\n A line that names it\nsecond',
+    'was told',
   ])
   const listed = await new TakeSource(takes).listRecordings()
   expect(Object.fromEntries(listed.map(({ sourceId, title }) => [sourceId, title]))).toEqual({
     [imported[0] ?? '']: 'Quay',
     [imported[1] ?? '']: 'first line',
     [imported[2] ?? '']: 'A line that names it',
+    [imported[3] ?? '']: 'No day',
   })
-  expect(listed[0]).toMatchObject({ recordedAt: AT, rawMetadata: { wordsOnly: true } })
+  const quay = listed.find(({ sourceId }) => sourceId === imported[0])
+  expect(quay).toMatchObject({ recordedAt: AT, rawMetadata: { wordsOnly: true } })
 
   const many = Array.from({ length: 52 }, (_, n) => `n${n}`)
   for (const noteId of many) addNote(index, noteId, `Song\n${noteId}`)
@@ -95,7 +100,7 @@ test('notes become tracks with their words, each once and only so many in a step
   expect(next.imported).toHaveLength(50)
   expect(next.skipped.map(({ reason }) => reason)).toEqual(['already_imported', 'limit', 'limit'])
   expect(listNoteImportBatches(index, 5)).toEqual([
-    { batchId, createdAt: expect.not.stringContaining('2026-05'), count: 53, undoneAt: null, live: 53 },
+    { batchId, createdAt: expect.not.stringContaining('2026-05'), count: 54, undoneAt: null, live: 54 },
   ])
 })
 

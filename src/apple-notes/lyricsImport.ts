@@ -44,7 +44,8 @@ function importNote(
   words: string,
   now: string,
 ) {
-  const recordedAt = note.createdAt ?? note.modifiedAt ?? now
+  // Notes may tell no date at all, which is stored as an empty one.
+  const recordedAt = note.createdAt || note.modifiedAt || now
   const ownTitle = note.title?.trim()
   const title = ownTitle || noteTitleFromWords(words, newRecordingTitle(new Date(recordedAt)))
   const sourceId = `${WORDS_ONLY_PREFIX}${randomUUID()}`
