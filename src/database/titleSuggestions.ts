@@ -1,5 +1,6 @@
 import { resolveSuggestedTitle, type TitleSuggestionRow } from '../shared/displayTitle.ts'
 import { titleOps, titleRevertOp } from '../shared/opBuilders.ts'
+import { isSnippetId } from '../shared/sourceIds.ts'
 import type { ReadableIndex, WritableIndex } from './access.ts'
 import { recordsByIds } from './byIds.ts'
 import { dropOpsAfter, enqueueOutboxOps } from './outbox.ts'
@@ -89,11 +90,22 @@ export function upsertTitleSuggestion(
   })
 }
 
+/** What a clip is called at first is no name that it came with: it only says what the clip was cut from. */
+const hasStopgapName = ({ sourceId, status }: TitleSuggestionRow) =>
+  isSnippetId(sourceId) && status === 'skipped_semantic'
+
 /** A failure says nothing against the title that a recording has, nor against the name that it came with. */
 export const upsertFailedTitle = (index: WritableIndex, failure: MachineTitle) =>
   withTransaction(index, () => {
     const stored = getTitleSuggestion(index, failure.sourceId)
-    if (!stored || stored.status === 'failed') upsertTitleSuggestion(index, failure)
+    if (!stored || stored.status === 'failed' || hasStopgapName(stored)) upsertTitleSuggestion(index, failure)
+  })
+
+/** For a clip that can't be named yet: what it's called at first would count as its title, and nobody would try again. */
+export const forgetStopgapName = (index: WritableIndex, sourceId: string) =>
+  withTransaction(index, () => {
+    const stored = getTitleSuggestion(index, sourceId)
+    if (stored && hasStopgapName(stored)) clearTitleSuggestion(index, sourceId)
   })
 
 export type TitledWords = Pick<

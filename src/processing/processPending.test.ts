@@ -1,4 +1,5 @@
-import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { EventEmitter } from 'node:events'
+import { copyFileSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { HEARD, makeMemoLibrary, TITLE } from '../../test/memoLibrary.ts'
@@ -12,6 +13,7 @@ import { createSongGroups, listSongGroups } from '../database/songGroups.ts'
 import { upsertSyncedTranscript } from '../database/syncedTranscripts.ts'
 import {
   getTitleSuggestion,
+  getTitleSuggestionsByIds,
   updateUserTitle,
   upsertSyncedTitleSuggestion,
 } from '../database/titleSuggestions.ts'
@@ -21,6 +23,10 @@ import { withIndex } from '../database/withIndex.ts'
 import { WORKBENCH_HOME, WORKBENCH_TAKES_DIR } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin, whisperCppBin } from '../runtime/binaries.ts'
+import { makeSnippet } from '../snippets/makeSnippet.ts'
+import { setLocalTitleBackend } from '../title/askTitleModel.ts'
+import { localTitleModelStatus } from '../title/titleModelFile.ts'
+import { createUtilityTitleBackend } from '../title/utilityTitleBackend.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
 import { listFinishedIds } from './finishedTakes.ts'
 import { writeLibraryHorizon } from './libraryHorizon.ts'
@@ -174,6 +180,41 @@ test('what failed for want of room waits for it: one try a pass, until all come 
   expect(await processPendingWithGrouping()).toMatchObject({ failed: 1, ids: ['a'] })
   vi.unstubAllEnvs()
   expect(await processPendingWithGrouping()).toMatchObject({ processed: 3, ids: ['b', 'c', 'a'] })
+})
+
+/** The process of the title model, which ends as soon as it's asked for a title. */
+const startDyingProcess = () =>
+  Object.assign(new EventEmitter(), {
+    postMessage(this: EventEmitter) {
+      this.emit('exit', 9)
+    },
+    kill: () => undefined,
+  })
+
+test('clips that could not be named, for want of a model or after a crash, are tried again until they have names', async () => {
+  await makeMemos(['a'], ['a'])
+  await processPendingWithGrouping()
+  const audioPath = join(SYNCED_STORE_RECORDINGS_DIR, 'a.m4a')
+  const cutClip = async () => {
+    const parent = { sourceId: 'a', title: 'River', audioPath }
+    return (await withIndex((index) => makeSnippet(index, parent, 0, 4))).snippet.sourceId
+  }
+  const passIds = async () => new Set((await processPendingWithGrouping()).ids)
+
+  const model = localTitleModelStatus().path
+  renameSync(model, `${model}.away`)
+  const clips = new Set([await cutClip()])
+  expect([await passIds(), await passIds()]).toEqual([clips, new Set()])
+  renameSync(`${model}.away`, model)
+
+  clips.add(await cutClip())
+  setLocalTitleBackend(createUtilityTitleBackend({ fork: startDyingProcess }))
+  onTestFinished(() => setLocalTitleBackend(null))
+  expect(await passIds()).toEqual(clips)
+  setLocalTitleBackend(null)
+  expect([await passIds(), await passIds()]).toEqual([clips, new Set()])
+  const titles = withIndex((index) => getTitleSuggestionsByIds(index, [...clips]))
+  for (const id of clips) expect(titles.get(id)?.suggestedTitle).toContain(TITLE)
 })
 
 test('a memo that iCloud has brought only half of gets its words once it is whole', async () => {

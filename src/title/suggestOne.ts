@@ -2,6 +2,7 @@ import { resolveEdition } from '../app/edition.ts'
 import type { ReadableIndex, WritableIndex } from '../database/access.ts'
 import type { MachineTranscript } from '../database/machineTranscripts.ts'
 import { listTitleCorrections } from '../database/titleCorrections.ts'
+import { forgetStopgapName } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { getTypedWords } from '../database/typedWords.ts'
 import type { WithIndex } from '../database/withIndex.ts'
@@ -80,7 +81,10 @@ async function nameTake(
   onTitling()
   const { take } = titling
   const chosen = await chooseTitle(take, words, styleExamples)
-  if (!chosen) return { ok: false, title: null, error: TITLE_MODEL_MISSING_MESSAGE }
+  if (!chosen) {
+    withIndex((index) => forgetStopgapName(index, take.sourceId))
+    return { ok: false, title: null, error: TITLE_MODEL_MISSING_MESSAGE }
+  }
   const typed = withIndex((index) => storeTitle(index, titling, words, chosen))
   if (typed) return { ok: true, ...typed }
   const { deviceId, sourceId, title: currentAppleTitle } = take
