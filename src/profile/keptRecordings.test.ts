@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Database } from 'better-sqlite3'
 import { beforeEach, expect, test } from 'vitest'
@@ -14,7 +14,7 @@ import { listNoteImportBatches, listNoteImportStates, storeNoteImport } from '..
 import { withoutOutboxEmission } from '../database/outbox.ts'
 import { getRecordingState, setRecordingState } from '../database/recordingState.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
-import { getTranscriptsByIds } from '../database/transcripts.ts'
+import { getTranscript, getTranscriptsByIds } from '../database/transcripts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
 import {
@@ -23,6 +23,7 @@ import {
   WORKBENCH_INDEX_DB_PATH,
 } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
+import { adoptNotes } from '../takes/adoptNotes.ts'
 import { joinFamilies } from '../takes/families.ts'
 import { writeTakeSidecar } from '../takes/sidecar.ts'
 import { restoreSnapshot } from './restore.ts'
@@ -169,6 +170,42 @@ test('an import that was taken back is so again once the restore that brought it
   await restoreSnapshot(before.id)
   expect(state()).toBe('deleted')
 })
+
+test.each([
+  ['a verse', { t: 0, text: 'High wind' }],
+  ['chords', { t: 0, text: 'Low tide', chords: 'Am' }],
+])(
+  'a track that a restore brought back keeps %s written on it since, when that is undone',
+  async (_, line) => {
+    const segments = () => withIndex((index) => getTranscript(index, 'note:1')?.segments)
+    const write = (...lines: (typeof line)[]) =>
+      withIndex((index) => updateUserTranscript(index, 'note:1', lines, { speechKindIfNew: 'lyrics' }))
+    write({ t: 0, text: 'Low tide' })
+    const sidecar = {
+      parentSourceId: null,
+      recordedAt: '2026-01-01',
+      inputName: null,
+      sampleRate: 0,
+      channels: 0,
+      durationSeconds: 0,
+    }
+    writeTakeSidecar(TAKES, 'note:1', sidecar)
+    const { id } = await saveSnapshot()
+
+    writeTakeSidecar(TAKES, 'rec:1', { ...sidecar, fromNote: 'note:1' })
+    writeFileSync(join(TAKES, 'rec-1.m4a'), '')
+    withIndex((index) => {
+      expect(adoptNotes(index, TAKES)).toEqual(['note:1'])
+      setRecordingState(index, 'rec:1', 'trashed')
+    })
+    const { before } = await restoreSnapshot(id)
+    write(line)
+    await restoreSnapshot(before.id)
+    withIndex((index) => adoptNotes(index, TAKES))
+    expect(segments()).toEqual([line])
+    expect(readdirSync(TAKES)).toContain('note-1.meta.json')
+  },
+)
 
 test('of a library that is damaged in places, the rest of what the user gave their takes stays, and can be gone back to', async () => {
   const { id } = await saveSnapshot()

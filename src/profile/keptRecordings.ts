@@ -27,13 +27,18 @@ export const filesOf = (tracks: ReadonlySet<string>): ReadonlySet<string> =>
 /**
  * Tells the recordings that a restore leaves as they are: the snapshot doesn't hold them, so they may exist nowhere else. Those
  * in Voice Memos are none of them. `known` are all that it says anything of, if only that they were deleted: sound that is here
- * again stays all the same.
+ * again stays all the same, and so do the tracks of words that were `writtenOn` since.
  */
-export function keptRecordings(saved: ReadonlySet<string>, known: ReadonlySet<string>) {
+export function keptRecordings(
+  saved: ReadonlySet<string>,
+  known: ReadonlySet<string>,
+  writtenOn: ReadonlySet<string>,
+) {
   const here = tracksIn(WORKBENCH_HOME)
-  const hasSound = (sourceId: string) => here.has(sourceId) && !isWordsOnlyId(sourceId)
+  const isOnlyHere = (sourceId: string) =>
+    here.has(sourceId) && (!isWordsOnlyId(sourceId) || writtenOn.has(sourceId))
   return (sourceId: string) =>
     (isUserMadeSourceId(sourceId) || isPhoneId(sourceId)) &&
     !saved.has(sourceId) &&
-    (hasSound(sourceId) || !known.has(sourceId))
+    (isOnlyHere(sourceId) || !known.has(sourceId))
 }

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { isDeepStrictEqual } from 'node:util'
 import { bringExportedNotes, listExportedNotes } from '../apple-notes/exportedNotes.ts'
 import { SYNC_IDENTITY_PATH, syncDeviceId } from '../container/identity.ts'
 import {
@@ -14,6 +15,7 @@ import { foldLogIn, isDamage } from '../database/indexFiles.ts'
 import { forgetWhatWasTold } from '../database/outbox.ts'
 import { bringRecordingsFrom, listKnownSourceIds } from '../database/recordingsFrom.ts'
 import { withTransaction } from '../database/transaction.ts'
+import { getTranscriptsByIds } from '../database/transcripts.ts'
 import { type WithIndex, withIndex, withIndexAt } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
@@ -21,6 +23,7 @@ import { copyToDisk, linkOrCopy } from '../filesystem/linkOrCopy.ts'
 import { namesIn } from '../filesystem/namesIn.ts'
 import {
   CONTAINER_LIBRARY_SNAPSHOT_PATH,
+  WORKBENCH_HOME,
   WORKBENCH_INDEX_DB_PATH,
   WORKBENCH_TAKES_DIR,
 } from '../filesystem/paths.ts'
@@ -29,6 +32,8 @@ import { readSettings } from '../settings/settings.ts'
 import { isDiagnosticsEnabled, isUsageAnalyticsEnabled } from '../settings/switches.ts'
 import { errorMessage } from '../shared/errorMessage.ts'
 import { isRecord } from '../shared/isRecord.ts'
+import { isWordsOnlyId } from '../shared/sourceIds.ts'
+import type { TranscriptRow } from '../shared/transcript.ts'
 import { sourceIdFromTakeFile } from '../takes/fileNames.ts'
 import { filesOf, keptRecordings, tracksIn } from './keptRecordings.ts'
 import { linkTree } from './linkTree.ts'
@@ -58,6 +63,31 @@ function keepExportedNotes(withNextIndex: WithIndex) {
   }
 }
 
+/** None where they can't be read: a damaged library is why many restore. */
+function wordsIn(withIndex: WithIndex, tracks: readonly string[]) {
+  try {
+    return withIndex((index) => getTranscriptsByIds(index, tracks))
+  } catch (error) {
+    logger.warn('snapshot.words_unread', { message: errorMessage(error) })
+    return new Map<string, TranscriptRow>()
+  }
+}
+
+/**
+ * The tracks of words that have others than the snapshot remembers. It saw them leave the library, as when they were recorded on;
+ * then an earlier restore brought them back, and their user went on writing.
+ */
+function listWrittenOn(saved: ReadonlySet<string>, withNextIndex: WithIndex): ReadonlySet<string> {
+  const back = [...tracksIn(WORKBENCH_HOME)].filter((id) => isWordsOnlyId(id) && !saved.has(id))
+  if (!back.length || !existsSync(WORKBENCH_INDEX_DB_PATH)) return new Set()
+  const then = wordsIn(withNextIndex, back)
+  const written = [...wordsIn(withIndex, back).values()].filter(
+    ({ sourceId, text, segments }) =>
+      text.trim() && !isDeepStrictEqual(segments, then.get(sourceId)?.segments),
+  )
+  return new Set(written.map(({ sourceId }) => sourceId))
+}
+
 /** Two Macs that went by one name would write one log. */
 function isOfAnotherMac(snapshot: string) {
   const identity = readJsonFile(join(snapshot, IDENTITY_NAME))
@@ -82,9 +112,11 @@ async function prepareIndex(
   const known = readAgreed(join(snapshot, LIBRARY_SNAPSHOT_NAME))
   const rows = withNextIndex(listKnownSourceIds)
   // Where a snapshot has no index, or an earlier version saved it without takes, its rows alone tell what it holds.
+  const saved = isThere && takes ? tracksIn(snapshot) : rows
   const isKept = keptRecordings(
-    isThere && takes ? tracksIn(snapshot) : rows,
+    saved,
     new Set([...rows, ...known.keys()]),
+    listWrittenOn(saved, withNextIndex),
   )
   const view = readAgreed(CONTAINER_LIBRARY_SNAPSHOT_PATH)
   const given = new Map([...view].filter(([sourceId]) => !isKept(sourceId)))
