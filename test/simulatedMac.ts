@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs'
+import { cpSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { onTestFinished } from 'vitest'
@@ -28,19 +28,28 @@ interface MacOptions {
   store: string
   random: Random
   hoursAhead: number
+  /** What its hardware goes by. Without it, it tells nothing of that. */
+  hardwareId?: string
+  /** The home folder of another one, from whose copy it's set up. */
+  copyOf?: string
 }
 
 /** The app's server on a Mac of its own, with that Mac's view of the folder it shares. It can be killed at any time. */
-export async function startMac({ cloud, store, random, hoursAhead }: MacOptions) {
+export async function startMac({ cloud, store, random, hoursAhead, hardwareId, copyOf }: MacOptions) {
   const home = makeTempFolder('pellucrane-mac-')
+  if (copyOf) cpSync(copyOf, home, { recursive: true })
   const root = join(home, 'iCloud')
-  mkdirSync(root)
+  mkdirSync(root, { recursive: true })
+  if (hardwareId) writeFileSync(join(home, 'ioreg.answer'), `"IOPlatformUUID" = "${hardwareId}"`)
   const start = () =>
     startServerProcess({
       home,
       store,
       nodeOptions: [withClockAhead(hoursAhead)],
-      env: { PELLUCRANE_SYNC_CONTAINER_DEFAULT: root },
+      env: {
+        PELLUCRANE_SYNC_CONTAINER_DEFAULT: root,
+        ...(hardwareId && { PELLUCRANE_PLATFORM: 'darwin', STAND_IN_STATE: home, HOME: home }),
+      },
     })
   let server = await start()
   onTestFinished(async () => {
@@ -59,6 +68,8 @@ export async function startMac({ cloud, store, random, hoursAhead }: MacOptions)
   const index = join(home, 'index', 'index.sqlite')
 
   return {
+    home,
+    deviceId: identity.syncDeviceId,
     send,
     sync,
     folder: new ICloudFolder(root, identity.syncDeviceId, cloud, random),

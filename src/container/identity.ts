@@ -12,6 +12,8 @@ export const SYNC_IDENTITY_PATH = join(WORKBENCH_HOME, 'sync-identity.json')
 export interface SyncIdentity {
   syncDeviceId: string
   createdAt: string
+  /** The id that follows from the Mac where the file was made or last compared, by which a copy of it on another one is told. */
+  derivedSyncDeviceId?: string
 }
 
 const PREFIX = 'mac:'
@@ -34,23 +36,31 @@ export function derivedSyncDeviceId(hardwareId: string) {
   return `${PREFIX}${part(0, 8)}-${part(8, 12)}-4${part(13, 16)}-8${part(17, 20)}-${part(20, 32)}`
 }
 
-/** A stored id always stands: under another one, this Mac's own log would be a stranger's. */
+const isSyncDeviceId = (id: unknown): id is string =>
+  typeof id === 'string' && id.startsWith(PREFIX) && id !== PREFIX
+
+export function storeSyncIdentity(identity: SyncIdentity) {
+  replaceJsonFile(SYNC_IDENTITY_PATH, identity)
+  return identity
+}
+
+/** A stored id stands: under another one, this Mac's own log would be a stranger's. Only a sync pass gives it another. */
 export function loadSyncIdentity(): SyncIdentity {
   const stored = readJsonFile(SYNC_IDENTITY_PATH)
   const now = new Date().toISOString()
-  if (isRecord(stored)) {
-    const { syncDeviceId: id, createdAt } = stored
-    if (typeof id === 'string' && id.startsWith(PREFIX) && id !== PREFIX)
-      return { syncDeviceId: id, createdAt: typeof createdAt === 'string' ? createdAt : now }
+  if (isRecord(stored) && isSyncDeviceId(stored.syncDeviceId)) {
+    const { syncDeviceId, createdAt, derivedSyncDeviceId: derived } = stored
+    return {
+      syncDeviceId,
+      createdAt: typeof createdAt === 'string' ? createdAt : now,
+      ...(isSyncDeviceId(derived) && { derivedSyncDeviceId: derived }),
+    }
   }
-
   const hardwareId = readHardwareId()
-  const identity = {
-    syncDeviceId: hardwareId === null ? `${PREFIX}${randomUUID()}` : derivedSyncDeviceId(hardwareId),
-    createdAt: now,
-  }
-  replaceJsonFile(SYNC_IDENTITY_PATH, identity)
-  return identity
+  if (hardwareId === null)
+    return storeSyncIdentity({ syncDeviceId: `${PREFIX}${randomUUID()}`, createdAt: now })
+  const derived = derivedSyncDeviceId(hardwareId)
+  return storeSyncIdentity({ syncDeviceId: derived, createdAt: now, derivedSyncDeviceId: derived })
 }
 
 /** What this Mac is called among the devices that share the container. */

@@ -27,7 +27,6 @@ export interface SourceOptions {
   appleNotesSyncEnabled?: boolean | null
   syncContainerEnabled?: boolean | null
   syncContainerPath?: string | null
-  syncDeviceId?: string | null
   takesDir?: string
 }
 
@@ -65,9 +64,7 @@ export function buildCompositeSource(options: SourceOptions = {}): BuiltSource {
     container:
       containerRoot === null && !existsSync(CONTAINER_LIBRARY_SNAPSHOT_PATH)
         ? null
-        : new ContainerSource(containerRoot, {
-            syncDeviceId: options.syncDeviceId === undefined ? syncDeviceId() : options.syncDeviceId,
-          }),
+        : new ContainerSource(containerRoot, { syncDeviceId }),
   }
   const present = [
     legs.synced && { kind: 'synced-store', text: `Mac synced Voice Memos store (${storeDir})` },

@@ -9,7 +9,7 @@ import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isRecord } from '../shared/isRecord.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 
-/** Beside the identity and not in the cache: a new Mac that got the home folder from a backup goes on with the same log. */
+/** Beside the identity and not in the cache: whoever starts over goes on with the same log. */
 export const LOG_END_PATH = join(WORKBENCH_HOME, 'sync-log-end.json')
 
 function seqIn(record: unknown) {

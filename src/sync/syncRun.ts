@@ -15,6 +15,7 @@ import { markOfFolder, noteLastPass, readLastPass } from './lastPass.ts'
 import { listLibraryTakes } from './libraryTakes.ts'
 import { PassProgress, type ReportProgress } from './passProgress.ts'
 import { summarizeContainerPass } from './passRecord.ts'
+import { settleIdentity } from './settleIdentity.ts'
 import { type ContainerPassReport, type PassInHand, takeInNews, writePassSnapshot } from './takeInNews.ts'
 import { supplyProcessed, tellNews } from './tellOthers.ts'
 
@@ -144,6 +145,7 @@ export async function runContainerIngest(
   const done = await withLock(
     SYNC_LOCK_PATH,
     () => {
+      settleIdentity(withIndex)
       const hand = { root, deviceId: syncDeviceId(), clock: new MonotonicClock(), progress, withIndex }
       return passOver(hand, { trigger, force, readAnyway: readAnyway || force, tells })
     },

@@ -24,9 +24,13 @@ export function unreadEdits(
   isRead: (id: string) => boolean,
   { selfDeviceId, owesEdit }: { selfDeviceId: string | null; owesEdit: boolean },
 ) {
+  const isKnown = ({ deviceId, id }: SyncOp) => deviceId === selfDeviceId || isRead(id)
   return inOrder(ops.filter(isUsersEdit)).flatMap((op, at, edits) => {
     const next = edits[at + 1]
-    if (op.deviceId === selfDeviceId || isRead(op.id) || !textOf(op).trim()) return []
+    if (isKnown(op) || !textOf(op).trim()) return []
+    // A Mac that was set up from this one's copy tells all of its library anew, each edit with its old time.
+    const isSame = (edit: SyncOp) => edit.timestamp === op.timestamp && textOf(edit) === textOf(op)
+    if (edits.some((edit) => isSame(edit) && isKnown(edit))) return []
     if (next && next.deviceId !== selfDeviceId) return []
     return [{ op, givesWay: next !== undefined || owesEdit }]
   })

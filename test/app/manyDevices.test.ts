@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { expect, test } from 'vitest'
 import { between, pick, type Random, seededRandom } from '../../scripts/sample-library/random.ts'
+import { ContainerPaths } from '../../src/container/paths.ts'
 import { getTranscript } from '../../src/database/transcripts.ts'
 import { isPhoneId } from '../../src/shared/sourceIds.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../../src/voice-memos/syncedStore.ts'
@@ -10,6 +11,7 @@ import { makeMemoLibrary } from '../memoLibrary.ts'
 import { mergeAnew } from '../otherMerge.ts'
 import { Phone } from '../phone.ts'
 import { type SimulatedMac, startMac } from '../simulatedMac.ts'
+import { useStandIns } from '../standIns.ts'
 
 // More of it: PELLUCRANE_SYNC_STEPS=3000 PELLUCRANE_SEED=7 npx vitest run test/app/manyDevices
 const STEPS = Number(process.env.PELLUCRANE_SYNC_STEPS ?? 120)
@@ -198,3 +200,46 @@ test.for(SEEDS)(
     expect(songs.missingFrom(texts, deleted)).toEqual([])
   },
 )
+
+test('a Mac set up from another one’s copy, and that one, end with the songs and the verses of both', {
+  timeout: 120_000,
+}, async () => {
+  useStandIns()
+  const [memo = ''] = MEMOS
+  await makeMemoLibrary([memo])
+  const cloud: Cloud = new Map()
+  const common = { cloud, random: seededRandom(1, 0), store: SYNCED_STORE_RECORDINGS_DIR, hoursAhead: 0 }
+  const old = await startMac({ ...common, hardwareId: '4D1A0F5C-93B2-5E7A-8C46-21F0B7E9D3A8' })
+  const write = (mac: SimulatedMac, ...lines: string[]) => {
+    const knownSegments = mac.withIndex((index) => getTranscript(index, memo))?.segments ?? []
+    const segments = lines.map((text) => ({ t: 0, text }))
+    return mac.send('PUT', `recordings/${memo}/transcript`, { segments, knownSegments })
+  }
+  await write(old, 'Low tide')
+  const songs = [await old.record()]
+  await old.sync()
+  const hardwareId = '7B20C1E4-05D9-5A3F-9E17-C4A86D0F2B31'
+  const macs = [old, await startMac({ ...common, hardwareId, copyOf: old.home })]
+
+  for (const [at, mac] of macs.entries()) {
+    await write(mac, 'Low tide', `verse ${at}`)
+    songs.push(await mac.record())
+  }
+  for (let round = 0; round < LAST_ROUNDS; round++) {
+    for (const { folder, sync } of macs) {
+      folder.settle()
+      expect(await sync()).toMatchObject({ ok: true })
+      folder.settle()
+    }
+  }
+  const paths = new ContainerPaths('')
+  for (const mac of macs) {
+    expect([...cloud.keys()]).toContain(paths.deviceOpChunk(mac.deviceId, 1))
+    expect((await mac.list()).map(({ id }) => id).sort()).toEqual([memo, ...songs].sort())
+    for (const id of songs)
+      expect(await mac.send('GET', `recordings/${id}/peaks`)).toMatchObject({ ok: true })
+    // One Mac's words stand, the other's are their one original text.
+    const texts = (await mac.everyText()).sort()
+    expect(texts).toEqual(['Low tide\nverse 0', 'Low tide\nverse 1'])
+  }
+})

@@ -36,6 +36,7 @@ const withContainer = (
     source: ContainerSource
     sync: (merged: MergedRecording[], summary?: Partial<ContainerScanSummary>, root?: string) => void
   }) => Promise<void>,
+  syncDeviceId = () => THIS_MAC,
 ) =>
   withTempFolder('pellucrane-test-', (folder) => {
     const root = join(folder, 'shared')
@@ -43,7 +44,7 @@ const withContainer = (
     const snapshotPath = join(folder, 'sync-library.json')
     return work({
       root,
-      source: new ContainerSource(root, { syncDeviceId: THIS_MAC, snapshotPath }),
+      source: new ContainerSource(root, { syncDeviceId, snapshotPath }),
       sync: (merged, summary, readRoot = root) =>
         writeLibrarySnapshot(
           snapshotPath,
@@ -88,6 +89,21 @@ test('what the last pass read is listed newest first, without what is gone or li
     sync([recording('phone:next', 1)], {}, `${root}-before`)
     expect(await idsOf(source)).toEqual([])
   }))
+
+test('once a copied Mac has an id of its own, what the other one recorded is listed', () => {
+  let selfDeviceId = THIS_MAC
+  return withContainer(
+    async ({ source, sync }) => {
+      const recorded = [recording('rec:there', 1, { createdByDeviceId: THIS_MAC })]
+      sync(recorded)
+      expect(await idsOf(source)).toEqual([])
+      selfDeviceId = 'mac:2'
+      sync(recorded)
+      expect(await idsOf(source)).toEqual(['rec:there'])
+    },
+    () => selfDeviceId,
+  )
+})
 
 test('a record tells whose audio it is and finds it, also when it arrives after the listing', () =>
   withContainer(async ({ root, source, sync }) => {

@@ -62,6 +62,13 @@ const isListed = (merged: MergedRecording) =>
   isVisibleMerged(merged) ||
   (merged.hasCreated && merged.sourceAvailable.value && merged.state.value === 'trashed')
 
+/**
+ * This Mac's own takes and clips are in the container only on their way to the phone. Once the file here is in the Trash, the
+ * published copy must not stand in for it.
+ */
+const isOwnTrack = ({ sourceId, createdByDeviceId }: MergedRecording, selfDeviceId: string | null) =>
+  selfDeviceId !== null && createdByDeviceId === selfDeviceId && isAppOwnedSourceId(sourceId)
+
 const deviceNote = ({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScanSummary) =>
   `[${deviceId}] ${info ? `${info.name} (${info.platform})` : 'unknown device'}: ${chunks} chunk(s), ` +
   `applied through seq ${throughSeq}${hasGap ? ', downloading' : ''}`
@@ -73,20 +80,20 @@ const deviceNote = ({ deviceId, info, chunks, throughSeq, hasGap }: DeviceScanSu
 export class ContainerSource implements VoiceMemoSource {
   /** Null while there is none, or it isn't to be read: what came from the last one stays in the library. */
   readonly root: string | null
-  /** This Mac. Its own takes and clips are in the container only on their way to the phone. */
-  readonly excludedDeviceId: string | null
+  /** Tells this Mac's id, which a sync pass may change. */
+  readonly #syncDeviceId: () => string | null
   readonly #snapshots: LibrarySnapshotReader
   #reading: Reading | null = null
 
   constructor(
     root: string | null,
     {
-      syncDeviceId = null,
+      syncDeviceId = () => null,
       snapshotPath = CONTAINER_LIBRARY_SNAPSHOT_PATH,
-    }: { syncDeviceId?: string | null; snapshotPath?: string } = {},
+    }: { syncDeviceId?: () => string | null; snapshotPath?: string } = {},
   ) {
     this.root = root
-    this.excludedDeviceId = syncDeviceId
+    this.#syncDeviceId = syncDeviceId
     this.#snapshots = new LibrarySnapshotReader(snapshotPath)
   }
 
@@ -146,22 +153,14 @@ export class ContainerSource implements VoiceMemoSource {
     const snapshot = this.root === null ? this.#snapshots.read() : this.#snapshots.readFor(this.root)
     if (this.#reading?.snapshot === snapshot) return this.#reading
     const merged = snapshot ? mergedFromSnapshot(snapshot) : new Map<string, MergedRecording>()
+    const selfDeviceId = this.#syncDeviceId()
     this.#reading = {
       snapshot,
       view: { summary: snapshot?.summary ?? null, writtenAt: snapshot?.writtenAt ?? null, merged },
       listed: [...merged.values()]
-        .filter((record) => isListed(record) && !this.#isOwnTrack(record))
+        .filter((record) => isListed(record) && !isOwnTrack(record, selfDeviceId))
         .sort(newestFirst),
     }
     return this.#reading
-  }
-
-  /** Once its file here is in the Trash, the published copy must not stand in for it. */
-  #isOwnTrack({ sourceId, createdByDeviceId }: MergedRecording) {
-    return (
-      this.excludedDeviceId !== null &&
-      createdByDeviceId === this.excludedDeviceId &&
-      isAppOwnedSourceId(sourceId)
-    )
   }
 }
