@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { join } from 'node:path'
+import { currentProduct } from '../app/product.ts'
 import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { isMac } from '../runtime/hostPlatform.ts'
@@ -36,6 +37,12 @@ export function derivedSyncDeviceId(hardwareId: string) {
   return `${PREFIX}${part(0, 8)}-${part(8, 12)}-4${part(13, 16)}-8${part(17, 20)}-${part(20, 32)}`
 }
 
+/** Both products may share one folder, where they are two devices. The music app's id is older than that. */
+export function productSyncDeviceId(hardwareId: string) {
+  const { id } = currentProduct()
+  return derivedSyncDeviceId(id === 'music' ? hardwareId : `${hardwareId}:${id}`)
+}
+
 const isSyncDeviceId = (id: unknown): id is string =>
   typeof id === 'string' && id.startsWith(PREFIX) && id !== PREFIX
 
@@ -59,7 +66,7 @@ export function loadSyncIdentity(): SyncIdentity {
   const hardwareId = readHardwareId()
   if (hardwareId === null)
     return storeSyncIdentity({ syncDeviceId: `${PREFIX}${randomUUID()}`, createdAt: now })
-  const derived = derivedSyncDeviceId(hardwareId)
+  const derived = productSyncDeviceId(hardwareId)
   return storeSyncIdentity({ syncDeviceId: derived, createdAt: now, derivedSyncDeviceId: derived })
 }
 

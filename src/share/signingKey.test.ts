@@ -45,6 +45,16 @@ test('a Mac makes one key, keeps it in the Keychain, and is known by it ever aft
   expect(calls()).toHaveLength(3)
 })
 
+test.each(['music', 'pro'])(
+  'the key of %s is kept under the id that the hardware alone gives',
+  async (product) => {
+    useStandIns()
+    vi.stubEnv('PELLUCRANE_APP', product)
+    const { shareDeviceId } = await startAfresh()
+    expect(shareDeviceId()).toBe('mac:d204824a-c634-4ee4-8211-7907c84474be')
+  },
+)
+
 test('a Keychain that refuses fails the request that needs the key, and not the next one', async () => {
   const { state, refuse } = useStandIns()
   const { shareKey } = await startAfresh()

@@ -23,12 +23,12 @@ test(
       const ops = join(root, 'devices', THIS_MAC, 'ops')
       mkdirSync(ops, { recursive: true })
       const iCloud = new ICloudFolder(root, THIS_MAC, new Map(), seededRandom(1, 1))
-      // The app and a second watcher share a home folder; the other product has one of its own.
-      const [app = '', pro = ''] = ['a', 'b'].map((name) => join(folder, name))
+      // The app and a second watcher share a home folder; a trial has one of its own.
+      const [app = '', trial = ''] = ['a', 'b'].map((name) => join(folder, name))
       const queued: string[] = []
 
       for (let kill = 0; kill < KILLS; kill += 3) {
-        const homes = [app, app, pro]
+        const homes = [app, app, trial]
         const ended = await Promise.all(
           homes.map((home, at) => script('publishUntilKilled', home, root, kill + at)),
         )
@@ -41,7 +41,7 @@ test(
       }
 
       iCloud.settle()
-      for (const home of [app, pro]) {
+      for (const home of [app, trial]) {
         do await publishNews(home, root, takesOf(home))
         while (indexOf(home)(countOutboxOps) > 0)
       }

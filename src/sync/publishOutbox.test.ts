@@ -117,15 +117,15 @@ test('while iCloud shows nothing of the log, new ops still get new numbers', () 
   ])
 })
 
-test('a number that the other product used meanwhile doesn’t pass for an op of ours', () => {
+test('a number that another home folder used meanwhile doesn’t pass for an op of ours', () => {
   queueNotes('a', 'b')
   markOutboxOpsPublished(
     index,
     listOutboxOps(index).map(({ id }, at) => ({ id, seq: at + 1 })),
   )
-  const pro = openTestIndex()
-  enqueueOutboxOps(pro, [noteSetOp('take:2', 'its own')])
-  publish(pro)
+  const other = openTestIndex()
+  enqueueOutboxOps(other, [noteSetOp('take:2', 'its own')])
+  publish(other)
   expect(publish()).toMatchObject({ requeued: 2, published: 2 })
   expect(publishedNotes()).toEqual([
     [1, 'its own'],

@@ -79,7 +79,7 @@ export function publishOutbox({
     payload: withStrictDates(row.payload),
   }))
   const log = readOwnLogEnd(root, deviceId, claimed[0]?.seq)
-  // The other product and other home folders of this Mac have clocks of their own.
+  // Other home folders of this Mac have clocks of their own.
   for (const { timestamp } of log.ops) clock.observe(timestamp)
   // Another of them may have used the number since, so only the same op counts.
   const logged = new Set(log.ops.map(contentOf))

@@ -8,7 +8,7 @@ import { fileStemForSourceId } from '../shared/sourceIds.ts'
 const WAIT_MS = 5000
 const ASK_AGAIN_MS = 100
 
-/** Outside every home folder: all that this user runs on this Mac, the other product too, writes one log. */
+/** Outside every home folder: a product writes one log on this Mac, wherever else a trial of it keeps a library. */
 const userCacheFolder = () =>
   isMac() ? join(homedir(), 'Library', 'Caches') : process.env.XDG_CACHE_HOME || join(homedir(), '.cache')
 

@@ -13,6 +13,7 @@ import { LOG_END_PATH, rememberLogEnd } from './ownLog.ts'
 /** What each product goes by on the Mac of the stand-ins. */
 const HERE = {
   music: 'mac:d204824a-c634-4ee4-8211-7907c84474be',
+  pro: 'mac:92c9f27c-498a-48ff-894e-a4a816d6bb88',
 }
 const OLD_MAC = 'mac:old'
 
@@ -44,24 +45,29 @@ test.each([
   ['music', OLD_MAC, undefined, OLD_MAC],
   ['music', OLD_MAC, HERE.music, OLD_MAC],
   ['music', OLD_MAC, OLD_MAC, HERE.music],
-] as const)('in %s, the id %s of a Mac that gives %s becomes %s here', async (product, id, derived, next) => {
-  const { refuse, allow } = useStandIns()
-  useIdentity({ syncDeviceId: id, ...(derived && { derivedSyncDeviceId: derived }) })
-  const settleIdentity = await startAs(product)
-  const before = state()
-  refuse('ioreg', 'no')
-  settleIdentity(withIndex)
-  expect(state()).toEqual(before)
+  ['pro', HERE.music, undefined, HERE.pro],
+  ['pro', HERE.pro, HERE.pro, HERE.pro],
+] as const)(
+  '%s with the id %s, last used where the hardware gives %s, goes by %s after a pass',
+  async (product, id, derived, next) => {
+    const { refuse, allow } = useStandIns()
+    useIdentity({ syncDeviceId: id, ...(derived && { derivedSyncDeviceId: derived }) })
+    const settleIdentity = await startAs(product)
+    const before = state()
+    refuse('ioreg', 'no')
+    settleIdentity(withIndex)
+    expect(state()).toEqual(before)
 
-  allow('ioreg')
-  settleIdentity(withIndex)
-  expect(state()).toMatchObject({
-    syncDeviceId: next,
-    derivedSyncDeviceId: HERE[product],
-    isLogOver: next !== id,
-    announced: next === id ? 1 : 0,
-  })
-})
+    allow('ioreg')
+    settleIdentity(withIndex)
+    expect(state()).toMatchObject({
+      syncDeviceId: next,
+      derivedSyncDeviceId: HERE[product],
+      isLogOver: next !== id,
+      announced: next === id ? 1 : 0,
+    })
+  },
+)
 
 test('a copied Mac that is killed on the way to its own id, or can’t reach the index, gets there with the next pass', async () => {
   useStandIns()

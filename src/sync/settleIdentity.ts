@@ -2,6 +2,7 @@ import { rmSync } from 'node:fs'
 import {
   derivedSyncDeviceId,
   loadSyncIdentity,
+  productSyncDeviceId,
   readHardwareId,
   storeSyncIdentity,
 } from '../container/identity.ts'
@@ -18,9 +19,9 @@ export function settleIdentity(withIndex: WithIndex) {
   const hardwareId = readHardwareId()
   if (hardwareId === null) return
   const identity = loadSyncIdentity()
-  const derived = derivedSyncDeviceId(hardwareId)
-  // Earlier versions noted none.
-  const before = identity.derivedSyncDeviceId ?? derived
+  const derived = productSyncDeviceId(hardwareId)
+  // Earlier versions noted none, and gave both products the music app's.
+  const before = identity.derivedSyncDeviceId ?? derivedSyncDeviceId(hardwareId)
   if (before === derived) {
     if (!identity.derivedSyncDeviceId) storeSyncIdentity({ ...identity, derivedSyncDeviceId: derived })
     return
