@@ -83,6 +83,7 @@ function newServerState({
     editedWords: { helpWordsPath, setupWordsPath, setupDraftsDir },
     library: new Library(
       buildSource ?? (() => buildCompositeSource(takesDir === undefined ? {} : { takesDir })),
+      (work) => state.withIndex(work),
     ),
     takes: new TakeRecorder(takesDir ?? WORKBENCH_TAKES_DIR, encodeToAacM4a),
     hooks: { revealFile: revealInFinder, ...hooks },

@@ -1,10 +1,14 @@
 import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds, listTrashedSourceIds } from '../database/recordingState.ts'
 import { listTouchedSourceIds } from '../database/touched.ts'
+import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
+import { keepMemosWithWords, listGoneMemos } from './goneMemos.ts'
 import { newestFirst } from './newestFirst.ts'
 import { sameRecords } from './sameRecords.ts'
 
@@ -58,12 +62,14 @@ interface Listing {
  */
 export class Library {
   readonly #build: () => LibrarySource
+  readonly #withIndex: WithIndex
   #built: LibrarySource
   #last: Listing | null = null
   #revisions = 0
 
-  constructor(build: () => LibrarySource = buildCompositeSource) {
+  constructor(build: () => LibrarySource = buildCompositeSource, withIndex: WithIndex = libraryIndex) {
     this.#build = build
+    this.#withIndex = withIndex
     this.#built = build()
   }
 
@@ -77,14 +83,17 @@ export class Library {
     this.#last = null
   }
 
-  /** Asks every source. */
+  /** Asks every source, and the index for the memos that none has any more. */
   async list(): Promise<Listing> {
     const now = this.#build()
     // A source keeps what it has read, so the one that is there goes on while it would be the same.
     if (now.description !== this.#built.description) this.#built = now
-    const records = await listEverything(this.source)
+    const listed = await listEverything(this.source)
+    const gone = this.#withIndex((index) => listGoneMemos(index, listed))
+    const records = [...listed, ...gone]
     const last = this.#last
     if (last && sameRecords(last.records, records)) return last
+    this.#keepMemos(listed)
     this.#revisions += 1
     this.#last = {
       records,
@@ -92,6 +101,15 @@ export class Library {
       revision: this.#revisions,
     }
     return this.#last
+  }
+
+  #keepMemos(listed: readonly VoiceMemoRecord[]) {
+    try {
+      this.#withIndex((index) => keepMemosWithWords(index, listed))
+    } catch (error) {
+      // A full disk must not keep the library shut.
+      logger.warn('library.memos_not_kept', { message: errorMessage(error) })
+    }
   }
 
   /** Asks the sources only when the last listing lacks one of these, and then once, however many it lacks. */

@@ -26,6 +26,7 @@ import {
 } from '../../database/userTranscripts.ts'
 import { transcriptFromRow } from '../../library/apiRecording.ts'
 import { followFamilyTitles } from '../../library/followTitles.ts'
+import { isGoneMemo, keepMemo } from '../../library/goneMemos.ts'
 import { shownTitleFor } from '../../library/shownTitle.ts'
 import { trimThresholdDbfs } from '../../settings/env.ts'
 import type { TitleSuggestionRow } from '../../shared/displayTitle.ts'
@@ -137,7 +138,8 @@ function keepUserWords(index: WritableIndex, sourceId: string, next: readonly Tr
   keepText(index, stored)
 }
 
-const saveWords = forWrittenRecording(async ({ server, request, response }, { sourceId }) => {
+const saveWords = forWrittenRecording(async ({ server, request, response }, recording) => {
+  const { sourceId } = recording
   const body = await readJsonFields(request)
   const segments = parseTranscriptSegments(body)
   if (!segments) return sendError(response, 400, 'Body must include a segments array of { t, text }')
@@ -157,6 +159,7 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
         withdrawTranscript(index, sourceId)
         return { transcript: null, found }
       }
+      keepMemo(index, recording)
       const analysis = getAnalysis(index, sourceId)
       const contentStyle = analysis?.status === 'ready' ? analysis.contentStyle : null
       const { speechKind } = assessTranscriptQuality({ text, sampleSeconds: 0, contentStyle })
@@ -177,15 +180,19 @@ const saveWords = forWrittenRecording(async ({ server, request, response }, { so
 })
 
 /** Back to the machine's words, or to those that stood there before one edit. */
-const resetWords = forWrittenRecording(async ({ server, request, response }, { sourceId }) => {
+const resetWords = forWrittenRecording(async ({ server, request, response }, recording) => {
+  const { sourceId } = recording
   const { edit: id, keepReplaced } = await readFieldsIfAny(request)
   const edit = typeof id === 'string' ? server.wordsEdits.get(id) : undefined
   // The server was started anew since.
   if (id !== undefined && !edit) throw new Error('The words before it aren’t known any more.')
   const transcript = server.withIndex((index) =>
     withTransaction(index, () => {
+      // A memo that is gone would be gone from here, too, with the last of the user's words.
+      if (keepReplaced === true || isGoneMemo(recording)) {
+        keepUserWords(index, sourceId, edit?.before.transcript?.segments ?? [])
+      }
       if (!edit) return resetUserTranscript(index, sourceId)
-      if (keepReplaced === true) keepUserWords(index, sourceId, edit.before.transcript?.segments ?? [])
       return undoWordsEdit(index, sourceId, edit)
     }),
   )

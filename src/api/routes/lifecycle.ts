@@ -6,6 +6,7 @@ import { getTitleSuggestionsByIds } from '../../database/titleSuggestions.ts'
 import { withTransaction } from '../../database/transaction.ts'
 import { nameTombstoneFor } from '../../database/visibility.ts'
 import { isInside } from '../../filesystem/inside.ts'
+import { isGoneMemo } from '../../library/goneMemos.ts'
 import { moveToTrash } from '../../runtime/moveToTrash.ts'
 import { displayTitleFor } from '../../shared/displayTitle.ts'
 import { isTakeId } from '../../shared/sourceIds.ts'
@@ -41,16 +42,12 @@ function markDeletedWithNameTombstones(index: WritableIndex, recordings: readonl
 async function deleteForGood(server: ServerState, ids: readonly string[]) {
   // Listed anew: a deletion holds only while the recording bears the name that it has now.
   const { byId } = await server.library.list()
-  const found = ids.flatMap((id) => byId.get(id) ?? [])
+  const found = ids.flatMap((id) => byId.get(id) ?? []).filter((recording) => !isGoneMemo(recording))
   server.withIndex((index) =>
     withTransaction(index, () => {
       markDeletedWithNameTombstones(index, found)
-      // What isn't listed now must stay hidden should it come back.
-      setRecordingStates(
-        index,
-        ids.filter((id) => !byId.has(id)),
-        'deleted',
-      )
+      // What no source lists now, too, and by no name: it must stay hidden should it come back.
+      setRecordingStates(index, ids, 'deleted')
     }),
   )
 }
