@@ -14,6 +14,7 @@ import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
 import { withIndex, withIndexAt } from '../database/withIndex.ts'
+import { isDriveAway } from '../filesystem/driveAway.ts'
 import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { shownMessage } from '../filesystem/shownMessage.ts'
@@ -227,9 +228,30 @@ test('a start saves the day’s snapshot and keeps a week of them, all that the 
   ])
   expect(await takeAutomaticSnapshotIfDue(undefined, now)).toBeNull()
 
-  writeSettings({ snapshotFolderPath: join(WORKBENCH_HOME, 'drive that is away') })
-  const next = await takeAutomaticSnapshotIfDue(undefined, ago(-25 * HOUR_MS))
-  expect(listSnapshots(DEFAULT_SNAPSHOTS_DIR)[0]).toEqual(next)
+  const made = join(WORKBENCH_HOME, 'new', 'snapshots')
+  const cannotBeMade = join(WORKBENCH_INDEX_DB_PATH, 'snapshots')
+  const folders = [
+    [made, made],
+    ['/Volumes/drive that is away/snapshots', DEFAULT_SNAPSHOTS_DIR],
+    [cannotBeMade, DEFAULT_SNAPSHOTS_DIR],
+  ] as const
+  for (const [day, [snapshotFolderPath, folder]] of folders.entries()) {
+    writeSettings({ snapshotFolderPath })
+    const next = await takeAutomaticSnapshotIfDue(undefined, ago(-25 * (day + 1) * HOUR_MS))
+    expect(listSnapshots(folder)[0]).toEqual(next)
+  }
+})
+
+test('a drive is away when it has no folder, or only the empty one that it left on the Mac’s own disk', () => {
+  const folders = join(WORKBENCH_HOME, 'folders')
+  put('folders/left/snapshots/old')
+  symlinkSync('/', join(folders, 'Macintosh HD'))
+  expect(isDriveAway(join(folders, 'gone', 'snapshots'), folders)).toBe(true)
+  expect(isDriveAway(join(folders, 'left', 'snapshots'), folders)).toBe(true)
+  expect(isDriveAway(join(folders, 'Macintosh HD', 'snapshots'), folders)).toBe(false)
+  expect(isDriveAway(join(WORKBENCH_HOME, 'snapshots'), folders)).toBe(false)
+  // A file system of its own, on any machine.
+  expect(isDriveAway('/dev/snapshots', '/')).toBe(false)
 })
 
 test('automatic snapshots from a day when the clock was ahead go before all others, and never keep out the new one', async () => {

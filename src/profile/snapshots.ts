@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, statSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
@@ -7,6 +7,7 @@ import { indexFiles, isDamage } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { logger } from '../diagnostics/logger.ts'
 import { ROOM_TO_OPEN_BYTES, roomIn } from '../filesystem/diskRoom.ts'
+import { isDriveAway } from '../filesystem/driveAway.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { isInside } from '../filesystem/inside.ts'
 import { replaceJsonFile } from '../filesystem/jsonFile.ts'
@@ -119,8 +120,7 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
 
 async function save(reason: SnapshotReason, root: string, now: Date) {
   refuseToHoldItself(root)
-  // Made anew, it would lie where its drive belongs.
-  if (root !== DEFAULT_SNAPSHOTS_DIR && !existsSync(root)) throw new Error(`The folder ${root} isn’t there.`)
+  if (isDriveAway(root)) throw new Error(`The folder ${root} isn’t there.`)
   await mkdir(root, { recursive: true })
   refuseLastRoom(root)
   const id = newSnapshotId(root, now)
@@ -216,10 +216,16 @@ export async function pruneAutomaticSnapshots(
   return old.map(({ id }) => id)
 }
 
-/** The drive of the user's folder may be away for weeks. */
+/** The drive of the user's folder may be away for weeks, and where that folder was, the app may not be let make one. */
 function folderWithinReach() {
   const chosen = snapshotsRoot()
-  return existsSync(chosen) ? chosen : DEFAULT_SNAPSHOTS_DIR
+  if (isDriveAway(chosen)) return DEFAULT_SNAPSHOTS_DIR
+  try {
+    mkdirSync(chosen, { recursive: true })
+    return chosen
+  } catch {
+    return DEFAULT_SNAPSHOTS_DIR
+  }
 }
 
 /** The day's snapshot; null when none was due. */

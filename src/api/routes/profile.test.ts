@@ -1,5 +1,5 @@
 import { EventEmitter, once } from 'node:events'
-import { mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { SONGS } from '../../../scripts/sample-library/songs.ts'
@@ -19,7 +19,7 @@ import { removeFolder } from '../../filesystem/tempFolder.ts'
 import { isGroupingLibrary } from '../../grouping/refreshLibrary.ts'
 import { markFirstUseComplete } from '../../profile/firstUse.ts'
 import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
-import { readSettings } from '../../settings/settings.ts'
+import { readSettings, writeSettings } from '../../settings/settings.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import type { SnapshotList } from '../../shared/snapshots.ts'
 import { analyzeRunSnapshot, beginAnalyzeRun } from '../analyzeRunRegistry.ts'
@@ -98,7 +98,7 @@ test('before a Start over all is saved where there is room, and Backups lists it
   expect(await backups()).toEqual([drive, ['before-start-over']])
   expect(readSettings()).toEqual({ snapshotFolderPath: drive })
 
-  renameSync(drive, `${drive}-away`)
+  writeSettings({ snapshotFolderPath: '/Volumes/drive that is away/snapshots' })
   await startOver()
   expect(await backups()).toEqual([DEFAULT_SNAPSHOTS_DIR, ['before-start-over']])
 

@@ -16,6 +16,7 @@ import {
 } from '../../filesystem/paths.ts'
 import { DEFAULT_SNAPSHOTS_DIR, listSnapshots } from '../../profile/snapshots.ts'
 import { ffmpegBin } from '../../runtime/binaries.ts'
+import { writeSettings } from '../../settings/settings.ts'
 import type { AnalyzeRunSummary } from '../../shared/analyzeRun.ts'
 import type { RecordingListResponse } from '../../shared/apiRecording.ts'
 import type { RestoreResult, SnapshotSummary } from '../../shared/snapshots.ts'
@@ -102,12 +103,18 @@ test('a folder of the user’s that is away is told from one without snapshots',
   const list = { folder, defaultFolder: DEFAULT_SNAPSHOTS_DIR, snapshots: [] }
   expect((await send('GET', '/api/snapshots')).body).toEqual(list)
   rmdirSync(folder)
-  // Kept in a new one, it would pass for all that there is.
+  expect((await send('GET', '/api/snapshots')).body).toEqual({ ...list, isFolderMissing: true })
+  const { body } = await send('POST', '/api/snapshots')
+  expect(listSnapshots(folder)).toEqual([(body as { snapshot: SnapshotSummary }).snapshot])
+
+  // Saved elsewhere, it would pass for one on the drive.
+  const away = '/Volumes/drive that is away/snapshots'
+  writeSettings({ snapshotFolderPath: away })
   expect(await send('POST', '/api/snapshots')).toMatchObject({
     status: 500,
-    body: { error: `The folder ${folder} isn’t there.` },
+    body: { error: `The folder ${away} isn’t there.` },
   })
-  expect((await send('GET', '/api/snapshots')).body).toEqual({ ...list, isFolderMissing: true })
+  expect(listSnapshots(DEFAULT_SNAPSHOTS_DIR)).toEqual([])
 })
 
 test('what was renamed, sorted and deleted since is undone, what was recorded stays, and the snapshot that undoes that is whole', async () => {

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs'
 import { setTimeout } from 'node:timers/promises'
 import { endNotesReadings } from '../../apple-notes/syncAppleNotes.ts'
 import { NewerLibraryError } from '../../database/open.ts'
+import { isDriveAway } from '../../filesystem/driveAway.ts'
 import { findRestorable, ProfileInUseError, restoreSnapshot } from '../../profile/restore.ts'
 import { SnapshotNotFoundError, SnapshotTooNewError } from '../../profile/snapshotManifest.ts'
 import {
@@ -27,10 +28,11 @@ const LOOK_AGAIN_MS = 50
 
 function sendSnapshots({ response }: ApiCall) {
   const folder = snapshotsRoot()
+  const isFolderMissing = folder !== DEFAULT_SNAPSHOTS_DIR && (isDriveAway(folder) || !existsSync(folder))
   const list: SnapshotList = {
     folder,
     defaultFolder: DEFAULT_SNAPSHOTS_DIR,
-    ...(folder !== DEFAULT_SNAPSHOTS_DIR && !existsSync(folder) && { isFolderMissing: true }),
+    ...(isFolderMissing && { isFolderMissing }),
     snapshots: listSnapshots(folder),
   }
   sendJson(response, 200, list)
