@@ -18,7 +18,19 @@ export class UnreachableError extends Error {
 
 const PATIENCE_MS = 30_000
 
-/** Asks a server that answers in JSON, and at once. */
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text)
+  } catch {
+    return null
+  }
+}
+
+/** The sign-in page of a network, or a proxy whose server is away. Neither does what was asked nor knows what is gone. */
+const hasAnsweredInItsPlace = ({ ok, status }: Response, text: string) =>
+  ok ? text.startsWith('<') : status === 404 && text !== ''
+
+/** Asks a server that answers in JSON or without words, and at once. */
 export async function fetchJson(
   address: string,
   request: RequestInit,
@@ -26,9 +38,9 @@ export async function fetchJson(
 ): Promise<Answer> {
   try {
     const reply = await fetch(address, { ...request, signal: AbortSignal.timeout(patienceMs) })
-    const body: unknown = await reply.json().catch(() => null)
-    // The sign-in page of a network, or a proxy whose server is away, neither does what was asked nor knows what is gone.
-    if (!isRecord(body) && (reply.ok || reply.status === 404)) {
+    const text = (await reply.text()).trim()
+    const body = parse(text)
+    if (!isRecord(body) && hasAnsweredInItsPlace(reply, text)) {
       throw new Error(`Something else answered in its place (${reply.status})`)
     }
     return { ok: reply.ok, status: reply.status, fields: isRecord(body) ? body : {} }

@@ -58,6 +58,7 @@ test.each<[string, PrivateShareLifetime, number, object | string, string]>([
     'This control plane has no storage',
   ],
   ['no words', 'once', 500, 'Oops', "Couldn't create the private link (500)."],
+  ['nothing at all', 'unlimited', 204, '', "Couldn't create the private link (204)."],
   ['half an answer', 'unlimited', 200, { token: TOKEN }, "Couldn't create the private link (200)."],
   [
     'no end',
@@ -93,9 +94,10 @@ test('the longest take that has room can be heard; one more byte never leaves th
   expect(requests).toEqual([])
 })
 
-test.each<[string, number, object, object]>([
+test.each<[string, number, object | string, object]>([
   ['gone', 404, { error: 'There is no such link' }, { kind: 'gone' }],
   ['not to be told', 403, { error: 'Not yours' }, { kind: 'error', message: 'Not yours' }],
+  ['not told', 200, '', { kind: 'error', message: "Couldn't read the link's listens (200)." }],
   ['nonsense', 200, { listens: 3 }, { kind: 'error', message: "Couldn't read the link's listens (200)." }],
   [
     'known in part',
@@ -120,22 +122,26 @@ test.each<[string, number, object, object]>([
 })
 
 test.each([
-  [200, { ok: true }],
-  [404, { ok: true }],
-  [500, { ok: false, error: "Couldn't revoke the link (500)." }],
+  [200, '{}', { ok: true }],
+  [200, 'ok', { ok: true }],
+  [200, '', { ok: true }],
+  [204, '', { ok: true }],
+  [404, '{}', { ok: true }],
+  [404, '', { ok: true }],
+  [500, '', { ok: false, error: "Couldn't revoke the link (500)." }],
 ])(
-  'a link whose revoking is answered with %i is off, or the user learns that it is not',
-  async (status, result) => {
-    await answerWith(answer(status, {}))
+  'a link whose revoking is answered with %i "%s" is off, or the user learns that it is not',
+  async (status, body, result) => {
+    await answerWith(answer(status, body))
     expect(await revokePrivateLink(TOKEN)).toEqual(result)
   },
 )
 
 test.each([
-  ['the sign-in page of a network', 200],
-  ['a proxy whose server is away', 404],
-])('%s neither ends a link nor lets this Mac register', async (_what, status) => {
-  const page = answer(status, '<html>Sorry</html>')
+  ['the sign-in page of a network', 200, '\ufeff\r\n\n <!-- Welcome -->\n<html>Sign in</html>'],
+  ['a proxy whose server is away', 404, 'No such host'],
+])('%s neither ends a link nor lets this Mac register', async (_what, status, words) => {
+  const page = answer(status, words)
   const requests = await answerWith(page, page, answer(200, {}))
   const refused = expect.stringContaining("can't be reached")
   expect(await revokePrivateLink(TOKEN)).toEqual({ ok: false, error: refused })

@@ -69,7 +69,7 @@ test('a registration that failed is tried again; one that went through is enough
   const refuseOnce = await startMirror(Buffer.from('{}'), (response) =>
     response.writeHead(500).end('{"error":"Try again later."}'),
   )
-  const other = await startMirror(Buffer.from('{}'))
+  const other = await startMirror(Buffer.from(''))
   vi.stubEnv('PELLUCRANE_SHARE_KEY_FILE', join(process.env.PELLUCRANE_HOME ?? '', 'share-key'))
   const key = await shareKey()
   const sign = (origin: string) => deviceSignedHeaders(origin, 'GET', '/', '', key)
