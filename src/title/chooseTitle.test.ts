@@ -63,9 +63,9 @@ test.each([
   [
     'a title taken for talk',
     sung,
-    'Looking at the stars from the porch\nagain',
-    'Untitled sketch',
-    'Looking at the stars from the porch again',
+    'We lay on the roof\nstill looking\nat the moon',
+    cleanTitle('Still looking at the moon'),
+    'We lay on the roof still looking at the moon',
   ],
   ['a placeholder', sung, 'I left it all on the stairs', 'New Recording', 'I left it all on the stairs'],
   ['a placeholder for one', sung, 'New recording.', 'New Recording', 'Vocal take, words unclear — May 1'],

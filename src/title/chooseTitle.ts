@@ -7,7 +7,7 @@ import { ensureDescriptiveTitle, isPlaceholderTitle, openingWordsTitle } from '.
 import { noSpeechFallbackTitle, titleDate } from './noSpeechTitle.ts'
 import { LOCAL_REFRAIN_PROVIDER, REFRAIN_ALGORITHM_VERSION } from './refrain.ts'
 import { sureRefrainTitle } from './refrainTitle.ts'
-import { UNTITLED_SKETCH, WORK_TITLE_FALLBACK } from './reply.ts'
+import { mayBeNarration, UNTITLED_SKETCH, WORK_TITLE_FALLBACK } from './reply.ts'
 import type { TitleStyleExample } from './styleExamples.ts'
 import { titleModelReady } from './titleModelReady.ts'
 
@@ -55,12 +55,10 @@ async function modelTitle(
   }
 }
 
-/** Where a take begins so, a title that does is no talk of the model's about it, though `cleanTitle` has to think so. */
-const LOOKING_AT = /^\W*looking at\b/i
-
 /** Memos at work are named like notes, takes of songs so that one can tell what is in them. */
 function readable(found: string, { hints, edition, recordedAt }: Take, words: TakeWords) {
-  const isMistaken = found === UNTITLED_SKETCH && LOOKING_AT.test(words.text)
+  // The model may name a song with such words of its own, and `cleanTitle` takes that for talk.
+  const isMistaken = found === UNTITLED_SKETCH && mayBeNarration(words.text)
   const title = (isMistaken && openingWordsTitle(words.text)) || found
   const isPlaceholder = isPlaceholderTitle(title)
   if (edition === 'work') return isPlaceholder || title === UNTITLED_SKETCH ? WORK_TITLE_FALLBACK : title

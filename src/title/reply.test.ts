@@ -38,7 +38,7 @@ test.each([
   ['x'.repeat(201), 'Untitled sketch'],
   ['In this take I can identify a guitar', 'Untitled sketch'],
   ['Okay, looking at the words', 'Untitled sketch'],
-  ['Still looking at the moon', 'Still looking at the moon'],
+  ['I am Looking At a lyric', 'Untitled sketch'],
 ])('%j is cleaned', (raw, title) => {
   expect(cleanTitle(raw)).toBe(title)
 })

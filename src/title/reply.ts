@@ -19,13 +19,13 @@ export function tidyTitle(raw: string) {
   return !line || line.length > MAX_CLEAN_TITLE_CHARS ? UNTITLED_SKETCH : line
 }
 
-/** How models talk about a recording instead of naming it. Songs look at the moon, too, but in the middle of a line. */
-const NARRATION = /(?:^|[.,:!?]\s*)looking at|i can identify|recurring themes/i
+/** Whether a text has words with which models tell of a recording instead of naming it. Songs look at the moon, too. */
+export const mayBeNarration = (text: string) => /looking\sat|i can identify|recurring themes/i.test(text)
 
-/** The title in what a model answered. One that tells of the recording instead of naming it is none. */
+/** The title in what a model answered. One that may tell of the recording instead of naming it is none. */
 export function cleanTitle(raw: string) {
   const title = tidyTitle(raw)
-  return NARRATION.test(title) ? UNTITLED_SKETCH : title
+  return mayBeNarration(title) ? UNTITLED_SKETCH : title
 }
 
 const withoutFence = (reply: string) =>
