@@ -4,6 +4,8 @@ import { refrainToTitle } from './refrainTitle.ts'
 
 test.each([
   ['oh and we run the river down to the sea', 'We Run The River Down'],
+  ['so hold on to me tonight', 'Hold On To Me Tonight'],
+  ['just now the rain began', 'The Rain Began'],
   ["So, don't you leave O'Brien's MTV", "Don't You Leave O'Brien's MTV"],
   ['♪ down by the harbour ♪', 'Down By The Harbour'],
   ['“harbour lights” are', 'Harbour Lights'],
@@ -28,6 +30,10 @@ test.each([
   ['Schau mich an', 'Schau Mich An'],
   ['Un cœur en or', 'Un Cœur En Or'],
   ['So long, my darling', 'So Long, My Darling'],
+  ['And so far from home', 'So Far From Home'],
+  ['So longing to be home', 'Longing To Be Home'],
+  ['Just a little longer', 'A Little Longer'],
+  ['Hey Marie', 'Marie'],
   ['Do you remember', 'Do You Remember'],
   ['do do do, do you remember', 'Do You Remember'],
   ['La luna está cansada', 'La Luna Está Cansada'],

@@ -20,17 +20,18 @@ const capitalized = (isInCapitals: boolean) => (word: string) =>
     : word.toLowerCase().replace(/^[^\p{L}\p{N}]*\p{L}/u, (start) => start.toUpperCase())
 
 /**
- * Sung for their sound, these lead in; said for their meaning, in whatever language, they begin the line: "So long",
- * "Do you remember", "Da ist noch Licht".
+ * Sung for their sound, these lead in; said for their meaning, in whatever language, they begin the line: "Do you remember",
+ * "La luna", "Da ist noch Licht". So does "so" in "So long".
  */
-const MEANT_AT_START = new Set('do so la hey now just well da na um ha'.split(' '))
+const MEANT_AT_START = /^(?:(?:do|la|da|na|um|ha) |so (?:long|far|much|many)\b)/i
 
 /** Where the name begins. A word that could be meant is idle before a comma or another idle word, or sung once more. */
 function firstMeant(words: readonly string[]) {
   return words.findIndex((word, at) => {
     if (!isIdle(word, LEADING_INTERJECTIONS)) return true
     const [before, next] = [words[at - 1], words[at + 1]]
-    const isMeant = MEANT_AT_START.has(word.toLowerCase()) && word.toLowerCase() !== before?.toLowerCase()
+    const isMeant =
+      MEANT_AT_START.test(words.slice(at).join(' ')) && word.toLowerCase() !== before?.toLowerCase()
     return isMeant && next !== undefined && !isIdle(next, LEADING_INTERJECTIONS)
   })
 }
