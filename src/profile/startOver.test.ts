@@ -14,6 +14,7 @@ import { readJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
+import { SYNC_LOGS_DIR } from '../sync/rememberedOps.ts'
 import { getInstallId, markAnalyticsChoiceMade, readTelemetryState } from '../telemetry/counters.ts'
 import { ensureFirstUseStamped, markFirstUseComplete } from './firstUse.ts'
 import { readProfileStamp } from './stamp.ts'
@@ -53,7 +54,7 @@ function makeProfile() {
 test('a profile begins anew, and what the user made in the app stays', async () => {
   makeProfile()
   put(
-    'cache/sync-logs/of-a-folder',
+    relative(WORKBENCH_HOME, join(SYNC_LOGS_DIR, 'of-a-folder')),
     'sync-library.json',
     'cache/peaks/memo',
     'takes/take-1.m4a',
@@ -75,13 +76,13 @@ test('a profile begins anew, and what the user made in the app stays', async () 
   expect(files.sort()).toEqual([
     'audio/phone.m4a',
     'backups/old',
-    'cache/sync-logs/of-a-folder',
     'library-horizon.json',
     'models/title.gguf',
     'private-links.json',
     'profile.json',
     'snippets/snip-5.m4a',
     'sync-identity.json',
+    'sync-logs/of-a-folder',
     'takes/.take-2.part.wav',
     'takes/take-1.m4a',
     'telemetry.json',

@@ -23,7 +23,6 @@ import {
 } from '../filesystem/paths.ts'
 import { resetSettingsCache } from '../settings/settings.ts'
 import { writeDevResetHorizon } from '../sync/devResetHorizon.ts'
-import { SYNC_LOGS_DIR } from '../sync/rememberedOps.ts'
 import { forgetAnalyticsChoice, TELEMETRY_STATE_PATH } from '../telemetry/counters.ts'
 import { unloadLocalTitleModel } from '../title/askTitleModel.ts'
 import { markFirstUsePending } from './firstUse.ts'
@@ -111,15 +110,6 @@ function removeModels() {
   return names
 }
 
-/** The logs stay: the phone goes by what it was told, and the next sync finds that nowhere else if the shared folder was emptied. */
-async function emptyCache() {
-  const names = namesIn(WORKBENCH_CACHE_DIR) ?? []
-  for (const path of names.map((name) => join(WORKBENCH_CACHE_DIR, name))) {
-    // The window may be putting something there just now.
-    if (path !== SYNC_LOGS_DIR) await rm(path, { recursive: true, force: true, maxRetries: 5 })
-  }
-}
-
 const LEFTOVER_ENDS = ['.part.m4a', '.tmp']
 
 /** Removes what encoders that were cut off left in a folder of clips or takes, and answers how many files that were. */
@@ -165,7 +155,8 @@ export async function resetFirstUseProfile({
   rmSync(CONTAINER_LIBRARY_SNAPSHOT_PATH, { force: true })
   resetSettingsCache()
   const modelsRemoved = keepModels ? [] : removeModels()
-  await emptyCache()
+  // The window may be putting something there just now.
+  await rm(WORKBENCH_CACHE_DIR, { recursive: true, force: true, maxRetries: 5 })
   const snippetsRemoved = removeLeftovers(WORKBENCH_SNIPPETS_DIR)
   const takesRemoved = removeLeftovers(WORKBENCH_TAKES_DIR)
   logger.info('profile.reset_done', {

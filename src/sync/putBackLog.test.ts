@@ -14,11 +14,12 @@ import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestion
 import { getTranscript } from '../database/transcripts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { WORKBENCH_CACHE_DIR, WORKBENCH_HOME } from '../filesystem/paths.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import { parseChunk } from '../shared/syncChunk.ts'
 import { putBackOwnLog } from './putBackLog.ts'
+import { SYNC_LOGS_DIR } from './rememberedOps.ts'
 import { runContainerIngest } from './syncRun.ts'
 
 const [root, other] = ['shared', 'other'].map((name) => join(WORKBENCH_HOME, name)) as [string, string]
@@ -124,7 +125,7 @@ test('without copies everything is told again as of when it was done, so that ol
   phone.write('memo', 'title.set', { title: 'newest', titleSource: 'user' })
 
   for (const path of cloud.keys()) if (path.includes(syncDeviceId())) cloud.delete(path)
-  for (const gone of [join(WORKBENCH_CACHE_DIR, 'sync-logs'), join(root, 'devices')]) removeFolder(gone)
+  for (const gone of [SYNC_LOGS_DIR, join(root, 'devices')]) removeFolder(gone)
   await sync()
   // Once is enough.
   expect(putBackOwnLog(root, syncDeviceId())).toBeNull()

@@ -6,11 +6,15 @@ import type { ContainerScan } from '../container/scan.ts'
 import { fileSize } from '../filesystem/fileSize.ts'
 import { replaceFile } from '../filesystem/jsonFile.ts'
 import { namesIn } from '../filesystem/namesIn.ts'
-import { WORKBENCH_CACHE_DIR } from '../filesystem/paths.ts'
+import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { readChunk, serializeChunk } from '../shared/syncChunk.ts'
 import type { SyncOp } from '../shared/syncOp.ts'
 
-export const SYNC_LOGS_DIR = join(WORKBENCH_CACHE_DIR, 'sync-logs')
+/**
+ * Not in the cache, which goes with a Start over: the phone goes by what it was told, and the next sync finds that nowhere else if
+ * the shared folder was emptied.
+ */
+export const SYNC_LOGS_DIR = join(WORKBENCH_HOME, 'sync-logs')
 
 /** Copies of the logs in one folder, laid out as they are there. Other folders hold other libraries. */
 export const memoryOf = (root: string) =>
