@@ -75,7 +75,7 @@ export function decideNote(
   { isLastSound = false } = {},
 ): NoteDecision {
   if (!known) return { outcome: 'created' }
-  const { noteId, soundName, wordsHash: written } = known
+  const { noteId, soundName, wordsHash: written, lyricsHash } = known
   const isNew = known.contentHash !== content.contentHash
   const isOurs = isNew && isSafeToReplace(known, content, now)
   if (isOurs && !isLastSound) return { outcome: 'updated', noteId, tookSound: soundName !== '' }
@@ -86,7 +86,9 @@ export function decideNote(
   if (hasWords && content.mustHold.every((line) => textNow.includes(withoutBlanks(line)))) {
     return { outcome: 'unchanged', noteId }
   }
-  // A note that keeps words which were lost here has no hash, and needn't have been changed, nor need one of an earlier version.
-  const isBesideChanged = written ? !isOurs : written === null && !isNew
+  // An earlier version didn't remember the sound that it attached, and at first not its words.
+  const mayBeAsWritten = written === null || (lyricsHash === null && now.attachments.length > 0)
+  // A note that keeps words which were lost here has an empty hash, and needn't have been changed either.
+  const isBesideChanged = written !== '' && (mayBeAsWritten ? !isNew : !isOurs)
   return { outcome: 'created', ...(isBesideChanged && { besideChanged: true }) }
 }

@@ -9,9 +9,12 @@ export interface ExportedNote {
   noteId: string
   /** Tells whether there is anything new to write. */
   contentHash: string
-  /** Tells whether the user has written in the note since; null where an earlier version wrote it. */
+  /** Tells whether the user has written in the note since. Null where an earlier version wrote it and no export was made since. */
   wordsHash: string | null
-  /** Of the words below the title and the facts. A track that has them one day gets the note, should this track be gone. */
+  /**
+   * Of the words below the title and the facts. A track that has them one day gets the note, should this track be gone. Null
+   * where an earlier version wrote the note.
+   */
   lyricsHash: string | null
   /** What Notes calls the sound that the app attached; empty where it attached none. Any other attachment is the user's. */
   soundName: string
@@ -119,6 +122,11 @@ export function leaveLostWordsInNotes(index: WritableIndex) {
      WHERE source_id NOT LIKE 'note:%' AND source_id NOT IN (
        SELECT source_id FROM transcripts WHERE transcribe_backend <> '${CLEARED_TRANSCRIPT_BACKEND}')`,
   )
+}
+
+export function setExportedWords(index: WritableIndex, noteId: string, wordsHash: string) {
+  prepareTable(index)
+  index.prepare('UPDATE lyric_note_exports SET words_hash = ? WHERE note_id = ?').run(wordsHash, noteId)
 }
 
 export function getExportedSound(index: WritableIndex, noteId: string) {

@@ -13,12 +13,15 @@ const NEW_FORM = noteOf('<h1>Quay</h1>\n<div><b>Low tide</b></div>', 'new')
 
 const SOUND = 'Quay.m4a'
 const WITH_SOUND = { remembered: { soundName: SOUND }, attachments: [SOUND] }
+const EARLIER = { wordsHash: null, lyricsHash: null }
 const CHANGED = 'Quay\nLow tide, and home'
 
 interface Case {
   item?: typeof FIRST & { adoptNoteId?: string }
   /** What the app remembers otherwise of the note "sent", which it made with the first words. */
   remembered?: Partial<ExportedNote>
+  /** The first words were sent once more since. */
+  isSentAgain?: boolean
   /** What the note holds by now. */
   text?: string
   attachments?: string[]
@@ -174,17 +177,52 @@ test.each<[string, Case]>([
     'an earlier version wrote the note, and the new words have all that it holds',
     {
       item: MORE_WORDS,
-      remembered: { wordsHash: null },
+      remembered: EARLIER,
       asked: ['read: sent old', 'update: sent old'],
       left: 'sent new',
       answer: REWRITTEN,
     },
   ],
   [
+    'an earlier version wrote the note, and an export found it unchanged since',
+    {
+      item: NEW_WORDS,
+      remembered: EARLIER,
+      isSentAgain: true,
+      asked: ['read: sent old', 'update: sent old'],
+      left: 'sent new',
+      answer: REWRITTEN,
+    },
+  ],
+  [
+    'an earlier version wrote the note, an export found it unchanged, and the user has written in it since',
+    {
+      item: NEW_WORDS,
+      remembered: EARLIER,
+      isSentAgain: true,
+      text: CHANGED,
+      asked: ['read: sent old', 'create: none new'],
+      left: 'made new',
+      answer: MADE_BESIDE,
+    },
+  ],
+  [
+    'an earlier version wrote the note, an export found it unchanged, and the sound in it may be the user’s',
+    {
+      item: NEW_WORDS,
+      remembered: EARLIER,
+      isSentAgain: true,
+      attachments: [SOUND],
+      asked: ['read: sent old', 'create: none new'],
+      left: 'made new',
+      answer: MADE,
+    },
+  ],
+  [
     'an earlier version wrote the note, and the user may have written in it',
     {
       item: MORE_WORDS,
-      remembered: { wordsHash: null },
+      remembered: EARLIER,
       text: 'Quay\nLow tide\nLow tide',
       asked: ['read: sent old', 'create: none new'],
       left: 'made new',
@@ -195,7 +233,7 @@ test.each<[string, Case]>([
     'an earlier version wrote the note, and the user has put a photo into it',
     {
       item: MORE_WORDS,
-      remembered: { wordsHash: null },
+      remembered: EARLIER,
       attachments: ['Harbour.jpg'],
       asked: ['read: sent old', 'create: none new'],
       left: 'made new',
@@ -206,7 +244,7 @@ test.each<[string, Case]>([
     'an earlier version wrote the note, and it has the words already, beside those of the user',
     {
       item: NEW_FORM,
-      remembered: { wordsHash: null },
+      remembered: EARLIER,
       text: 'Quay\nLow tide\nand home',
       asked: ['read: sent old'],
       left: 'sent old',
@@ -217,7 +255,7 @@ test.each<[string, Case]>([
     'an earlier version wrote the note, which holds the last of the sound',
     {
       item: MORE_WORDS,
-      remembered: { wordsHash: null, soundName: SOUND },
+      remembered: { ...EARLIER, soundName: SOUND },
       attachments: [SOUND],
       mustHold: ['Low tide'],
       asked: ['read: sent old Quay.m4a', 'find sound: sent old Quay.m4a', 'create: none new'],
@@ -256,6 +294,7 @@ test.each<[string, Case]>([
   const {
     item = FIRST,
     remembered,
+    isSentAgain = false,
     text,
     attachments = [],
     mustHold = [],
@@ -278,6 +317,8 @@ test.each<[string, Case]>([
   await writeNoteForSource(withIndex, since, FIRST, { hasSound: async () => false })
   const sent = getExportedNote(index, 'Quay')
   if (sent) setExportedNote(index, 'Quay', { ...sent, ...remembered })
+  const listing = { askedAt: new Date().toISOString(), ids: new Set(['sent']) }
+  if (isSentAgain) await writeNoteForSource(withIndex, listing, FIRST, { hasSound: async () => false })
 
   create.mockImplementation(async () => {
     ask('create')
@@ -291,7 +332,6 @@ test.each<[string, Case]>([
     ask('read')
     return { text: text ?? htmlToPlainText(FIRST.html), attachments }
   })
-  const listing = { askedAt: new Date().toISOString(), ids: new Set(['sent']) }
   const findSound = async () => {
     ask('find sound')
     return hasSound

@@ -12,6 +12,7 @@ import {
   listExportedNoteIds,
   setExportedNote,
   setExportedSound,
+  setExportedWords,
 } from './exportedNotes.ts'
 import { htmlToPlainText } from './htmlToPlainText.ts'
 import { belowHeading, type NoteHtml } from './trackNoteHtml.ts'
@@ -135,7 +136,13 @@ export const writeNoteForSource = (
     if (decision.outcome === 'updated' && decision.tookSound && !(await hasSound(sourceId))) {
       decision = decideNote(known, content, now, { isLastSound: true })
     }
-    if (decision.outcome === 'unchanged') return decision
+    if (decision.outcome === 'unchanged') {
+      // An earlier version remembered only the hash of the whole. While that's the same, these are the words that it wrote.
+      if (known?.wordsHash === null && known.contentHash === contentHash) {
+        withIndex((index) => setExportedWords(index, known.noteId, wordsHash))
+      }
+      return decision
+    }
     if (decision.outcome === 'updated') {
       const { id } = await appleNotesWriter.update(decision.noteId, html)
       remember(id)
