@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { logger } from '../diagnostics/logger.ts'
 import { repeat } from '../runtime/repeat.ts'
 import { UnreachableError } from '../share/fetchJson.ts'
@@ -54,6 +55,8 @@ async function send(report: TelemetryReport, isInDoubt = false) {
 async function flush(counted: CountedLibrary) {
   try {
     if (!telemetryMaySend()) return
+    // At the start the window is opened next, and counting a large library would hold that up.
+    await setImmediate()
     // The app was quit meanwhile. Sent again as it was, it's dropped if it had arrived, and its counts aren't told twice.
     const { unanswered } = readTelemetryState()
     if (unanswered) await send(unanswered, true)
@@ -74,18 +77,6 @@ export function flushTelemetryIfNeeded(counted: CountedLibrary) {
   return flushing
 }
 
-/** The report counts the whole library, and a window that opens waits for the very same process to list it. */
-const FIRST_FLUSH_MS = 5000
-
 /** Answers how to stop. */
-export function startTelemetryScheduler(counted: CountedLibrary) {
-  let stop = () => {}
-  const start = () => {
-    stop = repeat(() => void flushTelemetryIfNeeded(counted), FLUSH_INTERVAL_MS)
-  }
-  const timer = setTimeout(start, FIRST_FLUSH_MS).unref()
-  return () => {
-    clearTimeout(timer)
-    stop()
-  }
-}
+export const startTelemetryScheduler = (counted: CountedLibrary) =>
+  repeat(() => void flushTelemetryIfNeeded(counted), FLUSH_INTERVAL_MS)

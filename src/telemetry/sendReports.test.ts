@@ -218,7 +218,7 @@ test('a change is told a quarter of a minute later, also one that comes while a 
   ])
 })
 
-test('the first report leaves the library to the window that opens, and follows soon', async () => {
+test('the first report goes at the start, which doesn’t wait for the library to be counted', async () => {
   const { origin } = await startMirror(Buffer.from('{}'))
   vi.stubEnv('PELLUCRANE_API_BASE', origin)
   const counted = privateLibrary()
@@ -228,9 +228,7 @@ test('the first report leaves the library to the window that opens, and follows 
   stopClock()
 
   onTestFinished(startTelemetryScheduler(counted))
-  vi.advanceTimersByTime(3000)
   expect(list).not.toHaveBeenCalled()
-  vi.advanceTimersByTime(7000)
   await expect.poll(() => bodies.map(toldOf)).toEqual([[expect.any(String), 1, undefined]])
 })
 
