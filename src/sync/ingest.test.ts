@@ -5,7 +5,12 @@ import { merge } from '../container/merge.ts'
 import type { MergedRecording } from '../container/mergedRecording.ts'
 import { getAnalysis, upsertAnalysis } from '../database/analyses.ts'
 import { getDeletedNamesBySourceIds } from '../database/deletedNames.ts'
-import { DEFAULT_RECORDING_LABELS, getRecordingLabelsByIds, setRecordingLabels } from '../database/labels.ts'
+import {
+  DEFAULT_RECORDING_LABELS,
+  getRecordingLabelsByIds,
+  type RecordingLabels,
+  setRecordingLabels,
+} from '../database/labels.ts'
 import { type MachineTranscript, upsertTranscript } from '../database/machineTranscripts.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { countOutboxOps, deleteOutboxOps, lastOpNumber, listOutboxOps } from '../database/outbox.ts'
@@ -195,6 +200,18 @@ test('a rating and a category from the phone land once, and the Mac’s later ch
   expect(mac.labels()).toMatchObject({ rating: 8, category: 'Lyric' })
   mac.pass([['11:00', 'rating.set', { rating: null }]])
   expect(mac.labels()).toMatchObject({ rating: null, category: 'Lyric' })
+})
+
+test('every label that the user gives a recording on one Mac reaches the others, but for those that stay', () => {
+  type Staying = 'category' | 'rating' | 'trimStartSeconds' | 'trimEndSeconds'
+  const given: Omit<RecordingLabels, Staying> = { tags: ['Demo'], reviewed: true, note: 'In D' }
+  const said = [CREATED]
+  const mac = macWith('phone:a', said)
+  const other = macWith('phone:a', said)
+  setRecordingLabels(mac.index, [{ sourceId: mac.id, ...given }])
+  mac.publish('09:00')
+  other.pass([], { selfDeviceId: 'mac:2' })
+  expect(other.labels()).toEqual({ ...DEFAULT_RECORDING_LABELS, ...given })
 })
 
 test('a pass with nothing new writes nothing, and the Mac’s own words keep their times', () => {
