@@ -70,8 +70,8 @@ const profile: Check = (value) => {
   return checked.ok ? take(checked.profile) : checked
 }
 
-/** What a page may change, in the order in which faults are told. */
-const CHECKS: { [Key in keyof SettingsPatch]: Check } = {
+/** How what a page sends is checked, in the order in which faults are told; null for what no page may change. */
+const CHECKS: Record<keyof SettingsPatch, Check | null> = {
   triageLabels,
   whisperModel: oneOf(WHISPER_MODEL_OPTIONS),
   transcribeBackend: oneOf(TRANSCRIBE_BACKEND_OPTIONS),
@@ -92,13 +92,17 @@ const CHECKS: { [Key in keyof SettingsPatch]: Check } = {
   snapshotFolderPath: folder,
   termsAcceptance,
   profile,
+  phoneTitleSyncVerified: null,
+  publishToContainer: null,
+  publishVoiceMemoTakes: null,
+  publishBacklog: null,
 }
 
 /** The changes to write, or the first fault in what was sent. Keys that a page can't change are ignored. */
 export function checkSettingsPatch(sent: Record<string, unknown>, stamp: TermsStamp) {
   const patch: [string, unknown][] = []
-  for (const [key, check] of Object.entries(CHECKS) as [keyof SettingsPatch, Check][]) {
-    if (!(key in sent)) continue
+  for (const [key, check] of Object.entries(CHECKS) as [keyof SettingsPatch, Check | null][]) {
+    if (!check || !(key in sent)) continue
     const checked = check(sent[key], key, stamp)
     if (!checked.ok) return checked
     patch.push([key, checked.value])

@@ -1,4 +1,4 @@
-import type { StoredSettings } from '../shared/settings.ts'
+import { type StoredSettings, switchesOf } from '../shared/settings.ts'
 import { readKnownSettings, readSettings, writeSettings } from './settings.ts'
 
 // Each switch reads the settings afresh, so a change counts from the next thing done.
@@ -8,9 +8,9 @@ export function isUsageAnalyticsEnabled() {
   const settings = readKnownSettings()
   return settings !== null && settings.usageAnalyticsEnabled !== false
 }
-export const isDiagnosticsEnabled = () => readSettings().diagnosticsEnabled === true
-export const isPreserveIncomingTitlesEnabled = () => readSettings().preserveIncomingTitles !== false
-export const isSyncTitlesToPhoneEnabled = () => readSettings().syncTitlesToPhone === true
+export const isDiagnosticsEnabled = () => switchesOf(readSettings()).diagnosticsEnabled
+export const isPreserveIncomingTitlesEnabled = () => switchesOf(readSettings()).preserveIncomingTitles
+export const isSyncTitlesToPhoneEnabled = () => switchesOf(readSettings()).syncTitlesToPhone
 export const isPhoneTitleSyncBatchEnabled = () => readSettings().phoneTitleSyncVerified === true
 
 /** Choosing a folder turns Notes on, unless the user said otherwise. */

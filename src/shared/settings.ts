@@ -52,6 +52,16 @@ export interface StoredSettings {
   termsAcceptance?: TermsAcceptance
 }
 
+/** The switches that depend on nothing else, each as it is until the user says otherwise. */
+export const switchesOf = (stored: StoredSettings) => ({
+  deviceSyncEnabled: stored.deviceSyncEnabled === true,
+  diagnosticsEnabled: stored.diagnosticsEnabled === true,
+  preserveIncomingTitles: stored.preserveIncomingTitles !== false,
+  syncTitlesToPhone: stored.syncTitlesToPhone === true,
+  autoPlayOnClick: stored.autoPlayOnClick === true,
+  askBeforeArchiving: stored.askBeforeArchiving !== false,
+})
+
 /** A null or empty value takes the key out of the file. */
 export type SettingsPatch = { [Key in keyof StoredSettings]?: StoredSettings[Key] | null | '' }
 

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react'
 import { isProfileComplete } from '#shared/profile.ts'
-import type { StoredSettings } from '#shared/settings.ts'
+import { type StoredSettings, switchesOf } from '#shared/settings.ts'
 import { triageNameDefaults } from '../data/edition.ts'
 import { DEFAULT_TRIAGE_LABELS, type TriageLabels, triageLabelsWithDefaults } from '../data/triage.ts'
 import { onWindowEvent, SETTINGS_SAVED_EVENT, sayOnWindow } from '../data/windowEvents.ts'
@@ -32,11 +32,8 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 }
 
 export function usePreferences() {
-  const { autoPlayOnClick, askBeforeArchiving } = useContext(SettingsContext).stored
-  return {
-    autoPlayOnClick: autoPlayOnClick === true,
-    askBeforeArchiving: askBeforeArchiving !== false,
-  }
+  const { autoPlayOnClick, askBeforeArchiving } = switchesOf(useContext(SettingsContext).stored)
+  return { autoPlayOnClick, askBeforeArchiving }
 }
 
 /** Whether those who get a link are told who sends it. */

@@ -1,5 +1,10 @@
 import { draftFromProfile, type ProfileDraft, profileFromDraft, type UserProfile } from '#shared/profile.ts'
-import type { SettingsResponse, TranscribeBackend, WhisperModel } from '#shared/settings.ts'
+import {
+  type SettingsResponse,
+  switchesOf,
+  type TranscribeBackend,
+  type WhisperModel,
+} from '#shared/settings.ts'
 import type { saveSettings } from '../../data/api/settings.ts'
 import { linkErrors, profileErrors, sameProfile } from '../../data/profileForm.ts'
 
@@ -29,15 +34,10 @@ export const formFrom = ({ stored, effective, analytics, meta }: SettingsRespons
   speechGateDbfs: effective.speechGateDbfs,
   trimThresholdDbfs: effective.trimThresholdDbfs,
   importFolderPath: stored.importFolderPath ?? '',
-  deviceSyncEnabled: stored.deviceSyncEnabled ?? false,
   appleNotesFolder: stored.appleNotesFolder ?? '',
   appleNotesSyncEnabled: meta.appleNotesSyncEnabled,
   usageAnalyticsEnabled: analytics.usageEnabled,
-  diagnosticsEnabled: stored.diagnosticsEnabled ?? false,
-  preserveIncomingTitles: stored.preserveIncomingTitles ?? true,
-  syncTitlesToPhone: stored.syncTitlesToPhone ?? false,
-  autoPlayOnClick: stored.autoPlayOnClick ?? false,
-  askBeforeArchiving: stored.askBeforeArchiving ?? true,
+  ...switchesOf(stored),
   profile: draftFromProfile(stored.profile ?? null),
 })
 
