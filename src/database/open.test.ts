@@ -6,6 +6,7 @@ import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { createOldIndex, fillEveryColumn, rowsOf, tablesOf } from '../../test/oldIndex.ts'
 import { callInOwnProcess } from '../../test/ownProcess.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
+import { CURRENT_SCHEMA_VERSION } from './migrations.ts'
 import { openWorkbenchIndex } from './open.ts'
 import { markAnnounced } from './outbox.ts'
 import { getUserVersion } from './runMigrations.ts'
@@ -39,7 +40,7 @@ const versionOf = (file: string) => lookInto(file, getUserVersion)
 
 test('a new index gets its folder, all tables and no copy', () => {
   const index = openWorkbenchIndex(path)
-  expect(getUserVersion(index)).toBe(34)
+  expect(getUserVersion(index)).toBe(CURRENT_SCHEMA_VERSION)
   expect(tablesOf(index)).toHaveLength(30)
   expect(index.pragma('journal_mode', { simple: true })).toBe('wal')
   expect(index.pragma('busy_timeout', { simple: true })).toBe(5000)
@@ -63,7 +64,7 @@ test('the copy made before an upgrade has the rows that are still in the write-a
 
   openWorkbenchIndex(path).close()
   old.close()
-  expect(versionOf(path)).toBe(34)
+  expect(versionOf(path)).toBe(CURRENT_SCHEMA_VERSION)
   expect(versionOf(backup)).toBe(20)
   expect(lookInto(backup, rowsOf)).toEqual(rows)
   expect(filesBeside()).toEqual(['index.sqlite', 'index.sqlite.bak', 'index.sqlite.bak.old'])
@@ -73,7 +74,7 @@ test('an upgrade goes on without a copy when none can be made', () => {
   createOldIndex(path, 20).close()
   mkdirSync(backup)
   openWorkbenchIndex(path).close()
-  expect(versionOf(path)).toBe(34)
+  expect(versionOf(path)).toBe(CURRENT_SCHEMA_VERSION)
   expect(filesBeside()).toEqual(['index.sqlite', 'index.sqlite.bak'])
 })
 
@@ -81,7 +82,7 @@ test('an empty file becomes an index', () => {
   mkdirSync(dirname(path))
   writeFileSync(path, '')
   openWorkbenchIndex(path).close()
-  expect(versionOf(path)).toBe(34)
+  expect(versionOf(path)).toBe(CURRENT_SCHEMA_VERSION)
   expect(statSync(backup).size).toBe(0)
 })
 
@@ -100,7 +101,7 @@ test.each([
   writeFileSync(backup, 'the library')
   openWorkbenchIndex(path).close()
   expect(readFileSync(backup, 'utf8')).toBe('the library')
-  expect(versionOf(path)).toBe(34)
+  expect(versionOf(path)).toBe(CURRENT_SCHEMA_VERSION)
 })
 
 test('the index of a newer build is refused, and opens as it is for a fresh start', () => {
@@ -141,7 +142,7 @@ test('a failing step takes back those before it, and the next opening tries agai
   repaired.exec('DROP INDEX saved_texts')
   repaired.close()
   openWorkbenchIndex(path).close()
-  expect(versionOf(path)).toBe(34)
+  expect(versionOf(path)).toBe(CURRENT_SCHEMA_VERSION)
 })
 
 test('what a killed process left half upgraded, the next opening finishes', async () => {
@@ -156,7 +157,7 @@ test('what a killed process left half upgraded, the next opening finishes', asyn
   expect(versionOf(path)).toBe(27)
 
   const index = openWorkbenchIndex(path)
-  expect(getUserVersion(index)).toBe(34)
+  expect(getUserVersion(index)).toBe(CURRENT_SCHEMA_VERSION)
   expect(rowsOf(index).takes).toMatchObject([{ ...rows.takes?.[0], family_name: 'family_title, Take 1' }])
   expect(lookInto(backup, rowsOf)).toMatchObject(rows)
   index.close()
@@ -173,7 +174,7 @@ test('processes that open an old index while another writes to it wait for each 
   const rows = rowsOf(old)
   old.close()
 
-  expect(await opened).toEqual([34, 34, 34])
+  expect(await opened).toEqual(Array(3).fill(CURRENT_SCHEMA_VERSION))
   expect(versionOf(backup)).toBe(20)
   expect(lookInto(path, rowsOf).transcripts).toMatchObject(rows.transcripts ?? [])
 })
@@ -188,6 +189,6 @@ test('a library that lacks what this version added gets it, also while another p
   // Long enough for it to start and to meet the other's work. Where it starts later, it has nothing to wait for.
   await setTimeout(1500)
   index.exec('COMMIT')
-  expect(await opened).toBe(34)
+  expect(await opened).toBe(CURRENT_SCHEMA_VERSION)
   expect(lookInto(path, (file) => file.pragma('index_info(idx_sync_outbox_source)'))).toHaveLength(2)
 })

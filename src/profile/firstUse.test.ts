@@ -1,5 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs'
 import { beforeEach, expect, test } from 'vitest'
+import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { writeJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME, WORKBENCH_MODELS_DIR } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
@@ -15,7 +16,7 @@ import {
 import { PROFILE_STAMP_PATH, readProfileStamp, writeProfileStamp } from './stamp.ts'
 
 const READY = { nameOk: true, fdaOk: true, whisperReady: true, titleReady: true }
-const newBuild = { appVersion: '2.0.0', schemaVersion: 34 }
+const newBuild = { appVersion: '2.0.0', schemaVersion: CURRENT_SCHEMA_VERSION }
 
 beforeEach(() => removeFolder(WORKBENCH_HOME))
 
@@ -36,7 +37,7 @@ test('who used the app before setup was noted is past it', () => {
   expect(ensureFirstUseStamped(PROFILE_STAMP_PATH, { ...READY, titleReady: false })).toBe(false)
   expect(readProfileStamp()).toMatchObject({ appVersion: 'unknown', schemaVersion: 20 })
   expect(ensureFirstUseStamped(PROFILE_STAMP_PATH, READY)).toBe(true)
-  expect(readProfileStamp()).toMatchObject({ schemaVersion: 34, firstUseComplete: true })
+  expect(readProfileStamp()).toMatchObject({ schemaVersion: CURRENT_SCHEMA_VERSION, firstUseComplete: true })
 })
 
 test('after a Start over only the wizard ends setup, however complete the profile looks', () => {
