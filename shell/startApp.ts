@@ -45,7 +45,7 @@ export async function startApp(host: ShellHost, failure?: unknown) {
     const logFile = logToFile(WORKBENCH_LOGS_DIR)
     if (!(await claimDataFolder(host.dataFolder()))) {
       logger.warn('shell.already_running', { userData: host.dataFolder() })
-      // Not in order: that would clear what the other one has in hand.
+      // At once: an orderly quit would delete the share folder, which the running app uses.
       return host.exit(0)
     }
     installAppMenu(app)
@@ -58,7 +58,7 @@ export async function startApp(host: ShellHost, failure?: unknown) {
     await bootstrap(app)
   } catch (error) {
     logger.error('shell.bootstrap_failed', { message: errorMessage(error) })
-    // Whoever quit while it started has broken it off.
+    // No failure: the user quit while the app was starting.
     if (app.isQuitting) return
     host.showFailure(`${APP_DISPLAY_NAME} couldn’t start`, shownMessage(error))
     app.exitCode = 1

@@ -80,7 +80,7 @@ export async function sendNoteAudio(
   }
   try {
     const work = async (folder: string) => {
-      // Notes shows its name.
+      // Named after the track, since Notes shows the file's name.
       const file = join(folder, `${safeFileStem(title)}.m4a`)
       await writeTrackM4a(audioPath, file, () => {})
       // A note that wasn't written anew may have its sound from before.

@@ -116,7 +116,7 @@ export function inheritExportedNote(
 /** The notes of tracks that have lost their words are the user's now: what was typed may be nowhere else any more. */
 export function leaveLostWordsInNotes(index: WritableIndex) {
   prepareTable(index)
-  // Words that no note has, so that new ones go beside these.
+  // No text has an empty hash, so the track's next words go into a new note beside this one.
   index.exec(
     `UPDATE lyric_note_exports SET words_hash = ''
      WHERE source_id NOT LIKE 'note:%' AND source_id NOT IN (

@@ -1,7 +1,8 @@
 /**
- * Every table a new index starts with, in today's form. It runs at every opening, before the upgrade's steps, so it
- * only creates what is absent, and its indexes name only columns that every earlier form of their table had. A change
- * here needs a step in migrations.ts: tables that exist stay as they are.
+ * The tables a new index starts with, in today's form. The others, such as `takes`, come from the steps in migrations/, and
+ * some for notes from src/apple-notes/, at their first use. This runs at every opening, before those steps, so it only creates
+ * what is absent, and its indexes name only columns that every earlier form of their table had. A change here needs a step in
+ * migrations.ts: tables that exist stay as they are.
  */
 export const SCHEMA_SQL = `
 CREATE TABLE IF NOT EXISTS recordings (

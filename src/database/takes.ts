@@ -50,7 +50,7 @@ export function nextTakeNumber(index: ReadableIndex, recordedFromSourceId: strin
 
 interface NewTake extends Pick<TakeRow, 'sourceId' | 'recordedFromSourceId' | 'recordedAt'> {
   familyTitle?: string | null
-  /** What it had in an index that an older one has replaced since. */
+  /** Its number from before an older index was restored. */
   numberBefore?: number | null
 }
 

@@ -24,7 +24,7 @@ function release(path: string, unlock: () => void) {
   try {
     if (unlockFolder) rmSync(path, { force: true })
   } catch {
-    // Left there, it harms nobody: whoever claims it next removes it.
+    // A lock file that stays is harmless: the next claim takes it over, and removes it in the end.
   }
   unlock()
   unlockFolder?.()

@@ -86,7 +86,7 @@ export class Library {
   /** Asks every source, and the index for the memos that none has any more. */
   async list(): Promise<Listing> {
     const now = this.#build()
-    // A source keeps what it has read, so the one that is there goes on while it would be the same.
+    // Sources keep what they have read, so they're replaced only when others take part.
     if (now.description !== this.#built.description) this.#built = now
     const listed = await listEverything(this.source)
     const gone = this.#withIndex((index) => listGoneMemos(index, listed))

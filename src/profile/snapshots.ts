@@ -51,7 +51,7 @@ function refuseToHoldItself(root: string) {
 
 /** On a disk that the copy would fill, nothing that the user changes could be saved, be it only until the copy is given up. */
 function refuseLastRoom(root: string) {
-  // Whoever closes the index last takes its log away.
+  // The index's log may be gone by now: SQLite removes it when the last process closes the index.
   const bytes = indexFiles(WORKBENCH_INDEX_DB_PATH).reduce((sum, path) => sum + (fileSize(path) ?? 0), 0)
   if (roomIn(root) >= bytes + ROOM_TO_OPEN_BYTES) return
   throw Object.assign(new Error('There’s no room for a snapshot'), { code: 'ENOSPC', path: root })
@@ -232,7 +232,7 @@ function folderWithinReach() {
 export async function takeAutomaticSnapshotIfDue(root = folderWithinReach(), now = new Date()) {
   if (!existsSync(WORKBENCH_INDEX_DB_PATH) || !isAutomaticSnapshotDue(listSnapshots(root), now)) return null
   const saved = await saveSnapshot({ reason: 'daily', root, now })
-  // One that is to go may be the one that is restored just now.
+  // A restore that is under way may be reading a snapshot that is to go.
   const unlock = lockRestore()
   if (!unlock) return saved
   try {

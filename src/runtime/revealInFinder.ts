@@ -1,7 +1,7 @@
 import { isMac } from './hostPlatform.ts'
 import { runChild } from './runChild.ts'
 
-/** Shows a file where it lies. It's there all the same when that can't be done, so nobody is told. */
+/** Shows a file in Finder. A failure does the file no harm, so nobody is told. */
 export function revealInFinder(path: string) {
   if (isMac()) runChild('open', ['-R', path]).catch(() => {})
 }

@@ -67,7 +67,7 @@ function finalNameFromObjectKey(objectKey: string) {
   return isPlainSegment(name) ? name : `recording-${Date.now()}.m4a`
 }
 
-/** A size of 0 is one that wasn't told. */
+/** A size of 0 means that none was told. */
 function alreadyPresent(path: string, sizeBytes: number) {
   const held = fileSize(path) ?? 0
   return sizeBytes > 0 ? held === sizeBytes : held > 0

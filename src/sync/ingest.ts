@@ -272,7 +272,7 @@ export function ingestMergedRecordings(
     const ingest: Ingest = { index, stored, result, isRead, force, localRecords }
     for (const { merged, rows } of news) {
       const last = before.get(merged.sourceId)
-      // What came ahead of its recording was left out then, so all of it is news.
+      // Ops that came before their `recording.created` were left out then, so they are all news now.
       const evidence = { merged, before: last?.hasCreated ? last : undefined, owes, logs, selfDeviceId }
       takeInLabels(ingest, evidence, rows)
       takeInWords(ingest, evidence, rows)

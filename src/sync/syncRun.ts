@@ -41,7 +41,7 @@ export interface ContainerPass {
  * what was changed in between.
  */
 const SYNC_LOCK_PATH = join(WORKBENCH_HOME, 'sync.lock')
-/** By then the other one hangs at a file that iCloud doesn't deliver. */
+/** A pass that holds the lock for longer hangs at a file that iCloud doesn't deliver. */
 const LONGEST_WAIT_MS = 600_000
 
 const isNewNothing = newsFilter()

@@ -41,7 +41,7 @@ export function unreadEdits(
  * was typed last is missing then.
  */
 export function mayBeUnseen(text: string, next: string, ops: Ops, selfDeviceId: string | null) {
-  // Words that came from another device are for that one to keep.
+  // The device that told the same words keeps them itself.
   if (ops.some((op) => op.deviceId !== selfDeviceId && textOf(op) === text)) return false
   const left = new Set(linesOf(text).filter((line) => line.trim()))
   let typedLast: string[] = []

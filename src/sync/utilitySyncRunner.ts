@@ -40,7 +40,7 @@ export function createUtilityProcessSyncRunner({ fork }: { fork: () => HelperPro
             if (!isSyncWorkerMessage(message)) return
             silence.hear()
             if (message.type === 'progress') {
-              // One that comes late would look like a pass that never ends.
+              // Progress that comes after its pass has ended would look like a pass that never ends.
               if (current === child) onProgress(message.progress)
             } else if (message.type === 'done') resolve({ pass: message.pass })
             else reject(new Error(message.message))

@@ -174,7 +174,7 @@ export class TakeSaver {
       const sourceId = sourceIdFromLeftover(name)
       const release = sourceId && claimTake(this.folder, sourceId)
       if (!release) continue
-      // A lock that a crash left goes with its release.
+      // The release also removes a lock file that a crash left.
       removeTakeFile(this.folder, takePartialM4aName(sourceId))
       release()
     }

@@ -28,7 +28,7 @@ function countsOf(raw: unknown, isKnown: (key: string) => boolean) {
   )
 }
 
-/** Another version may have written it. One thing that the control plane doesn't know, and it refuses all the rest. */
+/** Another version may have written the file, and the control plane refuses a whole report for one value it doesn't know. */
 function parseState(file: unknown): FunnelState {
   if (!isRecord(file)) return NOTHING
   const { steps, errors, lastScreen, setupQuit: quit, unsent } = file

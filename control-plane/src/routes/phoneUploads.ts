@@ -26,7 +26,7 @@ export const phoneUploadRoutes: readonly Route[] = [
       const key = buildObjectKey(account.credential, name, call.plane.now())
       if (!key.ok) throw new Refusal(400, key.error)
       const { objectKey } = key
-      // Made first, so that it ends before its place does.
+      // Signed first: the address must end before the room that is kept for its file.
       const uploadUrl = await presignPutUrl(store, objectKey, undefined, size.size ?? undefined)
       await expectFile(call, account, { objectKey, sizeBytes: size.size })
       return { status: 200, body: { objectKey, uploadUrl } }

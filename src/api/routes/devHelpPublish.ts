@@ -28,7 +28,7 @@ async function saveKey({ request, response }: ApiCall) {
   sendJson(response, 200, { keySet: pasted !== '' })
 }
 
-/** One that can't be read is pasted again. */
+/** A key that can't be read counts as none, so its user is asked to paste it again. */
 const storedKey = () =>
   contentKeyStore()
     .read()

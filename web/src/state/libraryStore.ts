@@ -227,7 +227,7 @@ export class LibraryStore {
       // A typed title is in the words themselves, since the list is about to show the old one again.
       const what = action.type === 'RENAME' ? `The title “${action.title}”` : 'Your last change'
       const refused = undone === undefined ? `${what} wasn’t saved` : `${undone} wasn’t undone`
-      // The window said at once that it was undone.
+      // The window has already said that the edit was undone, which no longer holds.
       if (undone !== undefined) this.#show(this.#state, this.#undoStack, null)
       this.showUnsaved(`${refused}: ${errorMessage(error)}`)
       this.reload()

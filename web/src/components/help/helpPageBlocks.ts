@@ -29,7 +29,7 @@ export const wholeHelpPage = (pageId: string): HelpPagePart => ({
 })
 
 const BLANK_LINE = /\n[ \t]*\n\s*/g
-/** Browsers put it where the caret could stand nowhere else, so it's nobody's. */
+/** The zero-width space that browsers add where the caret would have no text to stand in. */
 export const CARET_HOLDER = /\u200b/g
 
 /** Text that is empty makes one paragraph, so that there is a place to write. */

@@ -85,7 +85,7 @@ export const MemoRow = memo(function MemoRow({
           {isSelected && <Check aria-label="Selected" className="row-check" />}
           <span className="row-line">
             <span
-              // Where it's cut off, too, it must be its end that is missing.
+              // A title that is too long loses its end, also in a language written from right to left.
               dir="auto"
               className={clsx('row-title', isFaded && 'faded')}
               title={recording.title}

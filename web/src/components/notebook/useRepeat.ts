@@ -14,7 +14,7 @@ const END_SECONDS = 0.3
 export function useRepeat(recording: UiRecording, repeats: boolean) {
   const { state, dispatch } = useLibrary()
   const isTunerStarting = useTunerStarts()
-  // It was stopped for the microphone, which would hear it.
+  // A track that was stopped because the microphone would hear it doesn't begin again.
   const isMadeSilent = useTakeRecorder().phase === 'starting' || isTunerStarting
   const { recordingId, playing } = state.playback
   const playingId = playing && recordingId === recording.id ? recordingId : null

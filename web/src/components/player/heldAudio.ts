@@ -2,7 +2,7 @@ import { useSyncExternalStore } from 'react'
 import type { UiRecording } from '../../data/types.ts'
 import { watched } from '../../lib/watched.ts'
 
-/** What the window's player holds, and what it knows of it. */
+/** The recording in the window's player. */
 interface HeldAudio {
   id: string | null
   /** 0 until it's known. */

@@ -130,7 +130,7 @@ export class TakeRecorder {
     if (!takeHoldsMicrophone(this.state.get().phase)) this.#set({ phase: 'idle', kind: null })
   }
 
-  /** Somebody has shown it. */
+  /** To be called once the window has shown the new take. */
   forgetSaved = (id: string) => {
     const { savedTakeId, newRecordingId } = this.state.get()
     if (savedTakeId === id) this.#set({ savedTakeId: null })
@@ -229,7 +229,7 @@ export class TakeRecorder {
       trouble: earlyEnd && endedEarlyText(earlyEnd, savedSeconds),
     })
     if (outcome !== 'saved') {
-      // A server that was restarted is still at it.
+      // A server that was restarted gave no answer, but saves the take all the same.
       if (!(await placed)) return
       await this.#library.refresh({ force: true })
     }

@@ -74,7 +74,7 @@ export function useSettingsForm(opened: SettingsResponse, { setMessage, setError
     send().catch(tellFailure)
   })
   useEffect(() => {
-    // Before the library hears it, which then sends what waits.
+    // Captured, so that this save counts when `LibraryStore` asks whether edits are under way.
     window.addEventListener('beforeunload', leave, { capture: true })
     return () => {
       window.removeEventListener('beforeunload', leave, { capture: true })

@@ -81,7 +81,7 @@ async function play(
   const context = new OfflineAudioContext(file.numberOfChannels, first + length, SHARE_SAMPLE_RATE)
   const source = new AudioBufferSourceNode(context, { buffer: file })
   const chain = buildEffectChain(source, settings)
-  // What is off would take its time all the same.
+  // Effects that are off would be computed all the same, so they're left out.
   if (settings.bypass) {
     source.disconnect()
     source.connect(chain.compressor)

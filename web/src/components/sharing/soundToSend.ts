@@ -50,7 +50,7 @@ class TooLongError extends Error {
 
 const ROOM_BYTES = SHARE_BODY_MAX_BYTES - WAV_HEADER_BYTES
 
-/** What can't fit isn't even read, but for the moment that tells how many channels it has, where that decides it. */
+/** Refuses a sound that can't fit before it's read. Where its channels decide that, one second is read to count them. */
 async function refuseTooLong(target: ShareTarget, { first, read }: Sound) {
   const channelBytes = secondsOf(target) * SHARE_SAMPLE_RATE * SAMPLE_BYTES
   if (channelBytes > ROOM_BYTES) throw new TooLongError()

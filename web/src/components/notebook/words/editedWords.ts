@@ -14,7 +14,7 @@ export interface EditedWords {
   opened: EditorSeed
   /** The lines as they are now. */
   typed: EditorSeed
-  /** What was saved of it while it stayed open. */
+  /** The words as they were last saved while the edit stayed open. */
   sent?: readonly TranscriptSegment[]
 }
 

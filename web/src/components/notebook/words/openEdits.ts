@@ -139,7 +139,7 @@ const undoOf = (edit: OpenEdit, { dispatch, sendEdit }: Library): UndoEntry => (
   inverse: [],
   edit: edit.place,
   async run() {
-    // The last of it may still be on its way.
+    // In turn with the saves: the edit's last one may still be on its way.
     const stored = await sendEdit(() => takeBack(edit))
     dispatch(transcriptAction(edit.recordingId, stored))
     return ''

@@ -22,7 +22,7 @@ async function readUnsaved(kept: KeptEdit) {
   return isSaved ? null : { newer: isNewer ? (stored?.transcript ?? null) : null }
 }
 
-/** Opens what a window that's gone left in a place that this one holds now. */
+/** Opens the edit that a closed window left in the storage. This window holds the lock of its place now. */
 async function takeOver(place: string, letGo: (() => void) | null, isWanted = () => true) {
   const kept = readKept(place)
   const unsaved = kept && (await readUnsaved(kept))
