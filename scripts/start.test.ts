@@ -1,31 +1,14 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
 import { createRequire } from 'node:module'
 import { basename, dirname } from 'node:path'
+import { createInterface } from 'node:readline'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { withTempFolder } from '../src/filesystem/tempFolder.ts'
-import { runChild } from '../src/runtime/runChild.ts'
 import { CHECKOUT } from '../test/serverProcess.ts'
 import { makeCommand } from '../test/standIns.ts'
 
-/** Runs a command in a terminal of its own, presses Control-C there once the app is open, and tells what it said and how it ended. */
-const TERMINAL = `
-import os, pty, sys
-command, terminal = pty.fork()
-if command == 0:
-    os.execvp(sys.argv[1], sys.argv[1:])
-said = b''
-while True:
-    try:
-        more = os.read(terminal, 1024)
-    except OSError:
-        break
-    if not more:
-        break
-    said += more
-    if said.endswith(b'The app is open\\r\\n'):
-        os.write(terminal, b'\\x03')
-print(said.decode(), 'It ended with', os.waitpid(command, 0)[1])`
-
-/** As Electron does, it quits in order when it's asked once, and dies when it's asked again. */
+/** As Electron does, it quits in order when it's asked once, and dies when it's asked again. Never asked, it ends by itself. */
 const APP = `
   let isAsked = false
   process.on('SIGINT', () => {
@@ -33,7 +16,7 @@ const APP = `
     isAsked = true
     setTimeout(() => { console.log('All is saved'); process.exit() }, 1000)
   })
-  setInterval(() => {}, 1000)
+  setTimeout(() => process.exit(2), 60_000)
   console.log('The app is open')`
 
 test('Control-C has the app on a Mac quit in order, and the command waits for that', () =>
@@ -45,7 +28,18 @@ test('Control-C has the app on a Mac quit in order, and the command waits for th
     vi.stubEnv('ELECTRON_OVERRIDE_DIST_PATH', folder)
     const electron: string = createRequire(import.meta.url)('electron')
     makeCommand(dirname(electron), basename(electron), `exec '${process.execPath}' -e "${APP}"`)
-    const start = [process.execPath, 'dist/scripts/start.js']
-    const { stdout, stderr } = await runChild('python3', ['-c', TERMINAL, ...start], { cwd: CHECKOUT })
-    expect(stdout.toString('utf8') + stderr).toMatch(/The app is open\s.*All is saved\s+It ended with 0\n$/s)
+    const start = spawn(process.execPath, ['dist/scripts/start.js'], {
+      cwd: CHECKOUT,
+      detached: true,
+      stdio: ['ignore', 'pipe', 'inherit'],
+    })
+    const ended = once(start, 'exit')
+    const said: string[] = []
+    for await (const line of createInterface(start.stdout)) {
+      said.push(line)
+      // A terminal, too, sends it to everything that the command has started.
+      if (line === 'The app is open') process.kill(-Number(start.pid), 'SIGINT')
+    }
+    expect(said.slice(-2)).toEqual(['The app is open', 'All is saved'])
+    expect(await ended).toEqual([0, null])
   }))
