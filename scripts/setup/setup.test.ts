@@ -143,7 +143,7 @@ function useNewMac() {
      echo "brew $*" >> '${log}'
      [ ! -e '${project}/offline' ] || { echo 'No network' >&2; exit 1; }
      case "$2" in
-       ffmpeg-full) mkdir -p "$HOMEBREW_PREFIX/opt/$2/bin" && ln -s '${fullFfmpeg}' "$HOMEBREW_PREFIX/opt/$2/bin" ;;
+       ffmpeg-full) mkdir -p "$HOMEBREW_PREFIX/opt/$2/bin" && ln -sf '${fullFfmpeg}' "$HOMEBREW_PREFIX/opt/$2/bin" ;;
        *) for name in espeak-ng whisper-cli; do ln -s /bin/sh '${bin}'/$name; done ;;
      esac`,
   )
@@ -203,6 +203,10 @@ test('on a Mac an ffmpeg that writes on videos takes the place of any other but 
   rmSync(offline)
   expect(await setUp(env, onMac())).toEqual({ code: 0, said: 'Installing with brew: ffmpeg-full\n' })
   expect(readlinkSync(tool)).toBe(full)
+  // As when Homebrew has removed a library that it needs.
+  makeCommand(dirname(realpathSync(full)), 'ffmpeg', 'exit 1')
+  expect(await setUp(env, onMac())).toEqual(lacking)
+  expect(readlinkSync(tool)).toBe(onPath)
 
   for (const [script, outcome] of [
     [lacksTheFilter, lacking],
