@@ -64,7 +64,7 @@ test('Delete asks or archives as the settings say by then, and does nothing with
   await shows('ready 1 true ')
 
   expect(press('Delete')).toBe(true)
-  publishShownList({ ids: ['A'], openId: 'A', trash: false })
+  publishShownList({ ids: ['A'], openId: 'A', isBlank: false, trash: false })
   expect(press('Delete')).toBe(false)
   await shows('ready 1 true trash_one')
   press('Escape')

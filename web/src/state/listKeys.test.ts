@@ -15,7 +15,7 @@ const element = (tagName: string, ...around: string[]) =>
 
 const body = element('BODY')
 const field = element('INPUT')
-const shown = { ids: ['A', 'B'], openId: 'A', trash: false }
+const shown = { ids: ['A', 'B'], openId: 'A', isBlank: false, trash: false }
 
 interface Press {
   key: string
@@ -45,6 +45,7 @@ function press({ key, held = {}, state = {}, list = {}, keyDown = libraryKeyDown
 
 const command = { metaKey: true }
 const clip = { id: 'A', startSeconds: 1, endSeconds: 5 }
+const heard = { recordingId: 'C', playing: false, positionSeconds: 0, speed: 1 }
 const question = { kind: 'trash_one', id: 'A', title: '' } as const
 
 test.each<[string, Press, unknown]>([
@@ -90,6 +91,21 @@ test.each<[string, Press, unknown]>([
     'Space plays the row that shows as open',
     { key: ' ', list: { openId: 'B' } },
     { type: 'PLAY_TOGGLE', id: 'B' },
+  ],
+  [
+    'Space plays what was heard last when no row is listed',
+    { key: ' ', list: { openId: null }, state: { playback: heard } },
+    { type: 'PLAY_TOGGLE', id: 'C' },
+  ],
+  [
+    'Space leaves the blank track open',
+    { key: ' ', list: { openId: null, isBlank: true }, state: { playback: heard } },
+    'taken',
+  ],
+  [
+    'Space ends what is still heard over the blank track',
+    { key: ' ', list: { openId: null, isBlank: true }, state: { playback: { ...heard, playing: true } } },
+    { type: 'PLAY_TOGGLE', id: 'C' },
   ],
   ['Space never scrolls', { key: ' ', list: null }, 'taken'],
   ['Space in a field', { key: ' ', held: { target: field } }, 'left'],

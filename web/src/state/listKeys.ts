@@ -105,7 +105,7 @@ function commandDeed(event: ListKey, library: CommandLibrary, shown: ShownListSn
   const { openId } = shown
   if (archive.keys.includes(event.key)) {
     const trash = shown.trash || sidebarFilter === 'trash'
-    const ids = deleteKeyIds({ selectedIds, ids: shown.ids, openId, trash })
+    const ids = deleteKeyIds({ ...shown, selectedIds, trash })
     return ids.length ? () => archive.run(library, ids) : null
   }
   const renames = rename.keys.includes(event.key) && openId !== null && !isPressedByReturn(event.target)
@@ -120,6 +120,8 @@ function beginSelection({ selectedIds, activeRecordingId }: LibraryState, shown:
 }
 
 function playAction(state: LibraryState, shown: ShownListSnapshot | null) {
+  // What plays on can be paused. Anything that began to play would take the place of the blank track.
+  if (shown?.isBlank && !state.playback.playing) return null
   const id = openIdOf(state, shown) ?? state.playback.recordingId
   return id === null ? null : ({ type: 'PLAY_TOGGLE', id } as const)
 }

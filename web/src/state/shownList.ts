@@ -3,6 +3,8 @@ export type ShownListSnapshot = Readonly<{
   ids: readonly string[]
   /** The row open in the panel: the chosen one, else the first. */
   openId: string | null
+  /** The panel has the blank track instead. */
+  isBlank: boolean
   /** It lists the Archive. */
   trash: boolean
 }>

@@ -83,7 +83,7 @@ export function useOpenTrack(
   }, [activeRecordingId, openId, dispatch])
 
   const trash = bucket === 'trash'
-  useLayoutEffect(() => publishShownList({ ids, openId, trash }), [ids, openId, trash])
+  useLayoutEffect(() => publishShownList({ ids, openId, isBlank, trash }), [ids, openId, isBlank, trash])
   useEffect(() => () => publishShownList(null), [])
 
   return open

@@ -26,6 +26,31 @@ test('the blank track opens over any other, and is left for that one or for what
   expect(server.edits).toHaveLength(1)
 })
 
+test('whoever simply types on the blank track writes its words, whatever was heard or clicked before', async () => {
+  const { server } = await openWindow()
+  onTestFinished(() => localStorage.clear())
+  server.replies['POST new-note'] = Response.json({ error: 'No' }, { status: 400 })
+  await userEvent.click(document.querySelector('[data-id="B"]') as HTMLElement)
+  await userEvent.keyboard(' ')
+  requestNewRecording()
+  const record = page.getByRole('button', { name: 'Record', exact: true })
+  await expect.element(record).toHaveFocus()
+  await userEvent.keyboard(' ')
+  await userEvent.click(page.getByRole('button', { name: 'Tuner' }))
+  await userEvent.click(page.getByRole('radio', { name: 'DADGAD' }))
+  await userEvent.keyboard('Low')
+  await expect.element(words).toHaveValue('Low')
+  await userEvent.click(heading('New Recording'))
+  await userEvent.keyboard(' tide')
+  await expect.element(words).toHaveValue('Low tide')
+
+  sayOnWindow(SETTINGS_EVENT)
+  await userEvent.click(page.getByRole('main').getByRole('button', { name: 'Back to Pellucrane' }))
+  await expect.element(record).toHaveFocus()
+  await userEvent.keyboard('s')
+  await expect.element(words).toHaveValue('Low tides')
+})
+
 test('words that the server refuses stay in the field, and nothing is recorded on older ones', async () => {
   const { server, says } = await openWindow()
   // The words would also be saved by themselves, and it's one save that is refused here.

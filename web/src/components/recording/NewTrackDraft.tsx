@@ -9,6 +9,7 @@ import { DraftWordsSaver, saveOtherDrafts } from './draftWordsSaver.ts'
 import { RecordTake } from './RecordTake.tsx'
 import { newRecordingRunning } from './recordingOwner.ts'
 import { useTakeRecorder } from './TakeRecorderProvider.tsx'
+import { useTypedWords } from './useTypedWords.ts'
 
 interface NewTrackDraftProps {
   /** The words are a track now. */
@@ -59,6 +60,9 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
     }
   }, [words])
 
+  const field = useRef<HTMLTextAreaElement>(null)
+  useTypedWords(field, text)
+
   const saveNow = () => unlessLost(words.save(), false)
   const beforeStart = async () => (hasWords ? (await saveNow()) && words.id : null)
   const leave = async (event: KeyboardEvent) => {
@@ -86,6 +90,7 @@ export function NewTrackDraft({ onCreated, onDone }: NewTrackDraftProps) {
         <p className="min-h-4 text-small text-faint">{hasWords && !isBegun && 'Saving as you type…'}</p>
       </div>
       <textarea
+        ref={field}
         aria-label="Lyrics"
         data-help="notebook-track/lyrics"
         placeholder="Type lyrics…"
