@@ -140,7 +140,8 @@ interface ActionFields {
   RENAME: One & { title: string; takesBack?: string }
   /** Takes back a rename of what no user had named. */
   WITHDRAW_TITLE: One & { title: string; before: DisplayTitle }
-  APPLY_TITLE_SUGGESTION: One & { title: string | null }
+  /** `request` is the same for all that were asked for at once. */
+  APPLY_TITLE_SUGGESTION: One & { title: string | null; request?: symbol | undefined }
   SET_PHONE_SYNC_STATUS: PhoneSync
   SET_PHONE_SYNC_STATUSES: { jobs: readonly PhoneSync[] }
 

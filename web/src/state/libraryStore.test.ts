@@ -3,6 +3,7 @@ import type { ApiRecording } from '#shared/apiRecording.ts'
 import { madeUpServer } from '../testing/madeUpServer.ts'
 import { wireRecording, wireWords } from '../testing/recordings.ts'
 import { LIBRARY_REFRESH_MS, LibraryStore } from './libraryStore.ts'
+import { reprocess } from './reprocess.ts'
 
 /** Lets everything that needs no clock come to its end. */
 const settle = () => vi.advanceTimersByTimeAsync(0)
@@ -285,6 +286,33 @@ test('an undone rename leaves a title as it was: the user’s own, or none of th
     ['recordings/A/title', { title: 'Harbour', takesBack: 'Quay' }],
     ['recordings/A/title/reset', { title: 'Harbour' }],
   ])
+})
+
+test('the user’s names that one Re-process replaced come back as one step, after what was done meanwhile', async () => {
+  const ids = Array.from({ length: 25 }, (_, n) => `song${n}`)
+  const titleSuggestion = { userEdited: true } as ApiRecording['titleSuggestion']
+  const { server, store } = await openLibrary([
+    ...ids.map((id) => wireRecording({ id, suggestedTitle: `My ${id}`, titleSuggestion })),
+    wireRecording({ id: 'A' }),
+  ])
+  const titles = () => store.value().state.recordings.map(({ title }) => title)
+  const mine = titles()
+  const analysis = { contentStyle: 'Sung', components: [], status: 'ready' }
+  const result = { type: 'result', analysis, suggestedTitle: 'Harbour', titleOk: true }
+  for (const id of [...ids, 'A']) {
+    server.replies[`POST recordings/${id}/process`] = new Response(`${JSON.stringify(result)}\n`)
+  }
+
+  const answerLast = server.holdNext('recordings/song24/process')
+  const processed = reprocess([...ids, 'A'], store)
+  await settle()
+  store.dispatch({ type: 'SET_TRIAGE', id: 'A', triage: 'keepers' })
+  server.recordings = server.recordings.map(({ id }) => wireRecording({ id, suggestedTitle: 'Harbour' }))
+  answerLast()
+  await processed
+  expect(new Set(titles())).toEqual(new Set(['Harbour']))
+  expect([store.undo(), store.undo(), store.value().canUndo]).toEqual(['Keep', 'Re-process', false])
+  expect(titles()).toEqual(mine.with(-1, 'Harbour'))
 })
 
 test('an undo that the server refuses isn’t said to be done', async () => {

@@ -24,6 +24,9 @@ export const reprocessing = watched<Reprocessing>({ ids: [], done: 0, step: null
 
 export const useReprocessing = () => useSyncExternalStore(reprocessing.subscribe, reprocessing.get)
 
+/** By recording. What was asked for at once is one step for an undo. */
+const requests = new Map<string, symbol>()
+
 /** The user has seen how it went. */
 export const dismissReprocessed = () => reprocessing.set({ ...reprocessing.get(), ids: [], done: 0 })
 
@@ -51,7 +54,7 @@ async function reprocessOne(id: string, dispatch: LibraryContextValue['dispatch'
       components,
       backgroundVoice,
     })
-    dispatch({ type: 'APPLY_TITLE_SUGGESTION', id, title: suggestedTitle })
+    dispatch({ type: 'APPLY_TITLE_SUGGESTION', id, title: suggestedTitle, request: requests.get(id) })
     return titleOk ? null : (titleError ?? INCOMPLETE)
   } catch (failure) {
     const error = errorMessage(failure)
@@ -69,6 +72,8 @@ export async function reprocess(
   const before = reprocessing.get()
   const isBusy = before.done < before.ids.length
   const added = asked.filter((id) => !isReprocessing(id))
+  const request = Symbol('Re-process')
+  for (const id of added) requests.set(id, request)
   const errors = new Map([...before.errors].filter(([id]) => !added.includes(id)))
   reprocessing.set(
     isBusy

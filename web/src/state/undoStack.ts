@@ -4,7 +4,7 @@ import type { TriageState } from '../data/triage.ts'
 import type { UiRecording } from '../data/types.ts'
 import { labelPatchesFor } from './libraryRequests.ts'
 import type { ActionOf, ActionType, LabelItem, LibraryAction, LibraryState } from './libraryState.ts'
-import { archive, hold, keep, rename, restore } from './trackCommands.ts'
+import { archive, hold, keep, rename, reprocess, restore } from './trackCommands.ts'
 
 export const UNDO_CAP = 20
 
@@ -19,6 +19,8 @@ export type UndoEntry = Readonly<{
   tagsGiven?: ReadonlyMap<string, readonly string[] | undefined>
   /** The edit that this takes back, where it's saved again and again: it stays one step. */
   edit?: string
+  /** What was asked for at once, though it's done one after another: it's one step. */
+  request?: symbol | undefined
   /** Takes back what no action can, and answers what there is to say after the label. */
   run?: () => Promise<string>
 }>
@@ -108,6 +110,16 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
       ],
     }
   },
+  /** A machine's new name also takes the place of one that the user gave, which exists nowhere else then. */
+  APPLY_TITLE_SUGGESTION(state, { id, title, request }) {
+    const [recording] = listed(state, [id])
+    if (!title || !recording?.titleUserEdited || recording.title === title) return null
+    return {
+      label: reprocess.label,
+      request,
+      inverse: [{ type: 'RENAME', id, title: recording.title, takesBack: title }],
+    }
+  },
 }
 
 /** What takes the action back, from the state before it; null when it isn't remembered. */
@@ -125,8 +137,18 @@ const setsReviewedBack = ({ inverse }: UndoEntry) =>
     (action) => action.type === 'SET_LABELS' && action.items.some(({ reviewed }) => reviewed !== undefined),
   )
 
+const withMore = (step: UndoEntry, { inverse }: UndoEntry) => ({
+  ...step,
+  inverse: [...step.inverse, ...inverse],
+})
+
 /** A Keep or Hold marks its recording as reviewed too: one step for the user, so one undo. */
 export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonly UndoEntry[] {
+  const { request } = entry
+  // It keeps its place: what the user did since is taken back before it.
+  if (request && stack.some((step) => step.request === request)) {
+    return stack.map((step) => (step.request === request ? withMore(step, entry) : step))
+  }
   const newest = stack.at(-1)
   const belongsToNewest =
     entry.label === REVIEWED_LABEL &&
@@ -139,7 +161,7 @@ export function pushUndo(stack: readonly UndoEntry[], entry: UndoEntry): readonl
   }
   // The first mark remembers how it was; a later one would put back what lay between.
   if (setsReviewedBack(newest)) return stack
-  return stack.with(-1, { ...newest, inverse: [...newest.inverse, ...entry.inverse] })
+  return stack.with(-1, withMore(newest, entry))
 }
 
 /** What takes a change back now: a words-only track may have become a recording since, or got tags on the phone. */
