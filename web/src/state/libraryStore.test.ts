@@ -288,6 +288,27 @@ test('an undone rename leaves a title as it was: the user’s own, or none of th
   ])
 })
 
+test('a take that is renamed right after its song gets back the name that it had by then', async () => {
+  const takeOf = {
+    ...{ familyId: 'A', familyTitle: 'Quay', takeNumber: 2 },
+    ...{ familyPresent: true, familyNamed: true },
+  }
+  const takeCalled = (suggestedTitle: string) => {
+    const titleSuggestion = { userEdited: true } as ApiRecording['titleSuggestion']
+    return wireRecording({ id: 'take:2', takeOf, suggestedTitle, titleSuggestion })
+  }
+  const { server, store, record } = await openLibrary([wireRecording(), takeCalled('Quay — Take 2')])
+  const answerRename = server.holdNext('recordings/A/title')
+  store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })
+  await settle()
+  server.recordings = [wireRecording(), takeCalled('Harbour — Take 2')]
+  answerRename()
+  await settle()
+  store.dispatch({ type: 'RENAME', id: 'take:2', title: 'The slow one' })
+  store.undo()
+  expect(record('take:2')?.title).toBe('Harbour — Take 2')
+})
+
 test('the user’s names that one Re-process replaced come back as one step, after what was done meanwhile', async () => {
   const ids = Array.from({ length: 25 }, (_, n) => `song${n}`)
   const titleSuggestion = { userEdited: true } as ApiRecording['titleSuggestion']

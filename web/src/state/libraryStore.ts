@@ -72,6 +72,11 @@ function visibleReader() {
   }
 }
 
+/** Whether the takes of a song get other names with it, which is the server's to do. */
+const renamesTakes = ({ recordings }: LibraryState, action: LibraryAction) =>
+  (action.type === 'RENAME' || action.type === 'WITHDRAW_TITLE') &&
+  recordings.some(({ takeOf }) => takeOf?.familyId === action.id)
+
 /** A field saves what was typed when it's left, which closing the window alone doesn't do. */
 function leaveField() {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
@@ -217,6 +222,8 @@ export class LibraryStore {
     if (!request) return
     this.showUnsaved(null)
     void this.#send(request, action, undone)
+    // A take may be renamed next, and an undo must know what it was called. A refresh under way waits for this edit, too.
+    if (renamesTakes(before, action) && !this.#refreshing) void this.refresh({ force: true })
   }
 
   async #send({ send, aside }: EditRequest, action: LibraryAction, undone?: string) {
