@@ -142,7 +142,10 @@ test('an undo takes back its own title, not one that was typed since', async () 
   const { put } = await startLibrary([recordingOf('memo', { title: 'Quay' })])
   await put('memo/title', { title: 'Harbour' })
   expect(await put('memo/title', { title: 'Pier', takesBack: 'Bay' })).toMatchObject({ status: 400 })
-  expect(await put('memo/title', { title: 'Pier', takesBack: 'Harbour' })).toMatchObject({ status: 200 })
+  const undo = () => put('memo/title', { title: 'Pier', takesBack: 'Harbour' })
+  expect(await undo()).toMatchObject({ status: 200 })
+  // As the window does that never heard the answer.
+  expect(await undo()).toMatchObject({ status: 200, body: { title: 'Pier' } })
 })
 
 test('a new title counts though it cannot be noted beside a take', async () => {

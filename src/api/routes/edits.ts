@@ -103,7 +103,8 @@ const rename = forWrittenRecording(async (call, recording) => {
   if (!newTitle) return sendError(call.response, 400, 'Body must include a non-empty title string')
   changeTitle(call, recording, (index) => {
     const stored = getTitleSuggestion(index, sourceId)
-    if (takesBack !== undefined) refuseIfOther(stored, takesBack)
+    // An undo whose answer got lost comes twice, and finds its title back already.
+    if (takesBack !== undefined && stored?.suggestedTitle !== newTitle) refuseIfOther(stored, takesBack)
     if (!isUserTitle(stored)) call.server.opsBeforeTitles.set(sourceId, lastOpNumber(index))
     return updateUserTitle(index, sourceId, newTitle, sourceTitle)
   })
