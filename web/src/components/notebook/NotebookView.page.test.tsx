@@ -7,22 +7,31 @@ import { wireRecording, wireWords } from '../../testing/recordings.ts'
 const shownIds = (rows = '[data-id]') =>
   Array.from(document.querySelectorAll<HTMLElement>(rows), ({ dataset }) => dataset.id)
 
-test('the first memo of a new year takes neither the list nor the open track away', async () => {
-  const { server } = await openWindow()
-  server.recordings = [
-    ...server.recordings,
-    wireRecording({ id: 'C', suggestedTitle: 'Fireworks', recordedAt: '2027-01-01T12:00:00.000Z' }),
-  ]
-  window.dispatchEvent(new Event('focus'))
-  await expect.element(page.getByRole('button', { name: '2027' })).toBeInTheDocument()
-  expect(shownIds()).toEqual(['A', 'B'])
-  await expect.element(page.getByRole('heading', { name: 'Night drive' })).toBeInTheDocument()
-  await userEvent.click(page.getByRole('button', { name: '2027' }))
-  await expect.poll(shownIds).toEqual(['C'])
+test('a new year takes away neither the list, nor the open track, nor a year that was picked', async () => {
+  const memo = (id: string, year: number, tags: string[] = []) =>
+    wireRecording({ id, tags, originalTitle: `Song ${id}`, recordedAt: `${year}-01-05T12:00:00.000Z` })
+  const year = (name: string) => page.getByRole('button', { name, exact: true })
+  const { server } = await openWindow({}, [memo('A', 2017), memo('B', 2017)])
+  const receive = (...recordings: ReturnType<typeof memo>[]) => {
+    server.recordings = recordings
+    window.dispatchEvent(new Event('focus'))
+  }
+  const open = page.getByRole('heading', { name: 'Song A' })
+  await expect.element(open).toBeInTheDocument()
+  receive(...server.recordings, memo('C', 2018))
+  await expect.poll(shownIds).toEqual(['C', 'A', 'B'])
+  await expect.element(open).toBeInTheDocument()
 
-  server.recordings = server.recordings.slice(0, 2)
-  window.dispatchEvent(new Event('focus'))
-  await expect.poll(shownIds).toEqual(['A', 'B'])
+  await userEvent.click(year('2017'))
+  receive(...server.recordings, memo('D', 2019))
+  await expect.element(year('2019')).toBeInTheDocument()
+  expect(shownIds()).toEqual(['A', 'B'])
+
+  // The year shown is gone, and the newest has nothing in the backlog.
+  receive(memo('C', 2018), memo('E', 2020, ['Keepers']))
+  await expect.poll(shownIds).toEqual(['C'])
+  await userEvent.click(year('2020'))
+  await expect.poll(shownIds).toEqual([])
 })
 
 test('a recording from a year to come keeps no other from being seen at first', async () => {

@@ -3,6 +3,7 @@ import { recording } from '../../testing/recordings.ts'
 import {
   filterMemos,
   filterToShow,
+  firstYearShown,
   monthsFor,
   type NotebookFilter,
   openingYearOf,
@@ -31,6 +32,17 @@ test.each<[string, string[], string | undefined]>([
   ['on none without recordings', [], undefined],
 ])('the list opens %s', (_what, years, expected) => {
   expect(openingYearOf(years, 2027)).toBe(expected)
+})
+
+test.each<[string, string[], string]>([
+  ['the newest year', ['2027-01-02', '2026-11-20'], '2027'],
+  ['all where only older ones have something waiting', ['2026-11-20', '2024-03-01'], 'all'],
+  ['the newest year where nothing waits at all', [], '2027'],
+])('the list opens on %s', (_what, waiting, expected) => {
+  const [keeper] = recordingsToMemos([
+    recording('K', { recordedAt: '2027-01-02T12:00:00', tags: ['Keepers'] }),
+  ])
+  expect(keeper && firstYearShown([keeper, ...memosOf(...waiting)], 'backlog', '2027')).toBe(expected)
 })
 
 const LAST_MARCH = { bucket: 'backlog', year: '2025', month: '03', search: 'x' } as const

@@ -128,6 +128,12 @@ export const yearsOf = (memos: readonly Memo[]) =>
 export const openingYearOf = (years: readonly string[], thisYear = new Date().getFullYear()) =>
   years.find((year) => Number(year) <= thisYear) ?? years[0]
 
+/** The year that the list shows at first: this one, or all where only others have something under the chip. */
+export function firstYearShown(memos: readonly Memo[], bucket: BucketKey, openingYear: string) {
+  const rows = memos.filter((memo) => isUnder(memo, bucket))
+  return rows.length === 0 || rows.some((memo) => yearOf(memo) === openingYear) ? openingYear : 'all'
+}
+
 /** The months of a year that have recordings, whatever the chip and the search. */
 export function monthsFor(memos: readonly Memo[], year: string) {
   const counts = new Map<string, number>()

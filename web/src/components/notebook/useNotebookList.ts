@@ -4,6 +4,7 @@ import { useLibrary } from '../../state/library.tsx'
 import {
   bucketCounts,
   filterMemos,
+  firstYearShown,
   type NotebookFilter,
   openingYearOf,
   rowsElsewhere,
@@ -13,8 +14,13 @@ import { recordingsToMemos } from './memos.ts'
 import { useLinkedNoteTexts } from './useLinkedNoteTexts.ts'
 import { useWarmSearch } from './useWarmSearch.ts'
 
+export interface ListChoice extends NotebookFilter {
+  /** The user's year or month stays. Otherwise the list shows all years once a newer one begins. */
+  isDatePicked: boolean
+}
+
 /** Outlives the screen, which gives way to the loading line whenever the library is read anew. The first rows give it a year. */
-let lastChoice: NotebookFilter = { bucket: 'backlog', year: '', month: 'all', search: '' }
+let lastChoice: ListChoice = { bucket: 'backlog', year: '', month: 'all', search: '', isDatePicked: false }
 
 const timeZoneNow = () => new Intl.DateTimeFormat().resolvedOptions().timeZone
 
@@ -39,9 +45,14 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
 
   const years = useMemo(() => yearsOf(memos), [memos])
   const openingYear = openingYearOf(years)
-  // Settled by the first rows, so that the first memo of a new year doesn't take the list away.
-  if (openingYear && choice.year !== 'all' && !years.includes(choice.year)) {
-    setChoice({ ...choice, year: openingYear, month: 'all' })
+  if (openingYear && choice.year !== 'all' && choice.year !== openingYear) {
+    if (!years.includes(choice.year)) {
+      const year = firstYearShown(memos, choice.bucket, openingYear)
+      setChoice({ ...choice, year, month: 'all', isDatePicked: false })
+    } else if (!choice.isDatePicked) {
+      // A new year has begun. Its first memo shows above those of the old one.
+      setChoice({ ...choice, year: 'all' })
+    }
   }
   const { bucket, month, search } = choice
   const year = openingYear ? choice.year : 'all'
@@ -67,6 +78,11 @@ export function useNotebookList(recordings: readonly UiRecording[]) {
     counts,
     elsewhere,
     choice,
-    choose: (change: Partial<NotebookFilter>) => setChoice((before) => ({ ...before, ...change })),
+    choose: (change: Partial<NotebookFilter>) =>
+      setChoice((before) => ({
+        ...before,
+        ...change,
+        isDatePicked: before.isDatePicked || 'year' in change || 'month' in change,
+      })),
   }
 }

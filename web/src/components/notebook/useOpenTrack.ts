@@ -5,9 +5,10 @@ import { useStableCallback } from '../../lib/useStableCallback.ts'
 import { useLibrary } from '../../state/library.tsx'
 import { isTypingTarget } from '../../state/listKeys.ts'
 import { publishShownList } from '../../state/shownList.ts'
-import { filterMemos, type NotebookFilter } from './memoFilters.ts'
+import { filterMemos } from './memoFilters.ts'
 import { type Memo, recordingToMemo } from './memos.ts'
 import { openAfterLeaving } from './openAfterLeaving.ts'
+import type { ListChoice } from './useNotebookList.ts'
 import { isTypingWords } from './words/isTypingWords.ts'
 
 interface Held {
@@ -24,7 +25,7 @@ interface Held {
 export function useOpenTrack(
   memos: readonly Memo[],
   shown: readonly Memo[],
-  choice: NotebookFilter,
+  choice: ListChoice,
   { heldTrackId, isBlank }: Held,
 ) {
   const { state, activeRecording, dispatch } = useLibrary()
@@ -51,9 +52,9 @@ export function useOpenTrack(
     return filterMemos(left, { ...choice, search: '' }).length > 0
   })
 
-  const { bucket, year, month, search } = choice
+  const { bucket, year, month, search, isDatePicked } = choice
   const filters = JSON.stringify([bucket, year, month, search])
-  const last = useRef({ ids, openId, filters })
+  const last = useRef({ ids, openId, year, filters })
   // Before the window is painted, so that no frame shows the track that left.
   useLayoutEffect(() => {
     const before = last.current
@@ -61,12 +62,15 @@ export function useOpenTrack(
     const isTakenOver = openId !== before.openId && openKey === before.openId
     const stays = before.filters !== filters || isTakenOver || isTypingWords()
     const following = stays ? undefined : openAfterLeaving(before.ids, ids, before.openId)
-    const next = following !== undefined && isOnlyUnfound(before.openId) ? undefined : following
-    last.current = { ids, openId: next === undefined ? openId : next, filters }
+    // With a new year all are listed, and the first is another one. What was open stays, though nobody chose it.
+    const isNewYear = year !== before.year && year === 'all' && !isDatePicked
+    const kept = isNewYear ? ids.find((id) => id === before.openId) : undefined
+    const next = kept ?? (following !== undefined && isOnlyUnfound(before.openId) ? undefined : following)
+    last.current = { ids, openId: next === undefined ? openId : next, year, filters }
     if (next === null) dispatch({ type: 'CLEAR_ACTIVE' })
     else if (next !== undefined && next !== activeRecordingId)
       dispatch({ type: 'SELECT_RECORDING', id: next })
-  }, [ids, openId, openKey, filters, activeRecordingId, dispatch, isOnlyUnfound])
+  }, [ids, openId, openKey, year, isDatePicked, filters, activeRecordingId, dispatch, isOnlyUnfound])
 
   // Whoever works on the track that opened by itself has chosen it: a new recording doesn't take its place. Nor does the
   // chosen track take that of one that is open for its recording alone, once something is typed there.
