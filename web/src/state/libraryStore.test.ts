@@ -367,7 +367,7 @@ test('what was done to a words-only track is undone on the recording that has ta
   await store.refresh({ force: true })
   expect([store.undo(), store.undo()]).toEqual(['Rename', 'Keep'])
   await settle()
-  expect(record('rec:1')).toMatchObject({ title: note?.title, tags: [] })
+  expect(record('rec:1')).toMatchObject({ title: 'Night drive', tags: [] })
   expect(server.recordings).toMatchObject([{ id: 'rec:1', tags: [] }])
 })
 
