@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs'
 import { parse } from 'node:path'
+import { ffmpegBin } from '../runtime/binaries.ts'
+import { runTool } from '../runtime/runTool.ts'
 import { AAC_ENCODE } from './encodeAac.ts'
-import { NOT_PROBED, probeFileFacts } from './fileFacts.ts'
+import { parseFileFacts } from './fileFacts.ts'
 import { AAC_CODEC, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
 import { quietFfmpeg } from './runFfmpeg.ts'
 
@@ -38,10 +40,11 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
   const range = ['-ss', start.toFixed(3), '-i', audioPath, '-to', (endSeconds - start).toFixed(3), '-vn']
   const codec = streamCopied ? COPY_AUDIO : AAC_ENCODE
   await writeAudio([...range, ...codec], outputPath, 'cut')
-  // After the end of the recording ffmpeg finds nothing, writes that down, and tells of success.
-  const facts = await probeFileFacts(outputPath)
-  if (facts !== NOT_PROBED && facts.durationSeconds === null) throw new Error(noAudioFor('cut'))
-  return { path: outputPath, streamCopied, durationSeconds: facts.durationSeconds }
+  // After the end of the recording ffmpeg finds nothing, tells of success, and may give the file a length all the same.
+  const firstSound = ['-i', outputPath, '-frames:a', '1', '-f', 's16le', '-']
+  const { stdout, stderr } = await runTool(ffmpegBin(), ['-hide_banner', ...firstSound])
+  if (stdout.length === 0) throw new Error(noAudioFor('cut'))
+  return { path: outputPath, streamCopied, durationSeconds: parseFileFacts(stderr).durationSeconds }
 }
 
 /** Puts a recording's sound into an .m4a as it is. False, and nothing written, when an .m4a can't hold it. */
