@@ -30,6 +30,23 @@ it('writes the wanted part as mono 16-bit samples at the wanted rate', async () 
   expect(peak(0.6, 1)).toBeLessThan(500)
 })
 
+it('cuts parts that fit together, wherever they begin', async () => {
+  const audioPath = join(home, 'siren.m4a')
+  const siren = 'aevalsrc=0.8*sin(3000*t+900*sin(3*t)):s=44100:d=5'
+  execFileSync(ffmpegBin(), ['-v', 'error', '-f', 'lavfi', '-i', siren, '-aac_pns', '0', audioPath])
+  const cut = async (startSeconds = 0, endSeconds?: number) => {
+    const outputPath = join(home, `from ${startSeconds}.wav`)
+    const seconds = endSeconds && endSeconds - startSeconds
+    await cutWav({ audioPath, outputPath, startSeconds, seconds, sampleRate: 44_100 })
+    const wav = readFileSync(outputPath)
+    return wav.subarray(wav.indexOf('data') + 8)
+  }
+  // The third and the last lie between two samples.
+  const edges = [0, 0.3, 1.235, 3.5171, 4.995]
+  const parts = await Promise.all(edges.map((start, at) => cut(start, edges[at + 1])))
+  expect(Buffer.concat(parts).equals(await cut())).toBe(true)
+})
+
 it('fails when the disk is full at the very end, which ffmpeg mentions and forgives', async () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   const audioPath = join(home, 'a second.wav')

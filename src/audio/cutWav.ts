@@ -1,3 +1,4 @@
+import { readFrames } from './readFrames.ts'
 import { runFfmpeg } from './runFfmpeg.ts'
 
 export interface WavCut {
@@ -25,11 +26,10 @@ export async function cutWav({
   signal,
   step,
 }: WavCut) {
-  // Before the input, so that the lead-in is skipped unread.
-  const range = [
-    ...(startSeconds > 0 ? ['-ss', startSeconds.toFixed(3)] : []),
-    ...(seconds === undefined ? [] : ['-t', seconds.toFixed(3)]),
-  ]
-  const format = ['-ac', String(channels), '-ar', String(sampleRate), '-c:a', 'pcm_s16le']
-  await runFfmpeg([...range, '-i', audioPath, ...format, '-y', outputPath], signal, step)
+  const frameAt = (time: number) => Math.round(time * sampleRate)
+  const first = frameAt(startSeconds)
+  const end = seconds === undefined ? undefined : frameAt(startSeconds + seconds)
+  const format = ['-ac', String(channels), '-c:a', 'pcm_s16le']
+  const input = readFrames({ audioPath, sampleRate, first, end })
+  await runFfmpeg([...input, ...format, '-y', outputPath], signal, step)
 }

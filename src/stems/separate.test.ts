@@ -39,7 +39,8 @@ test('the vocals of a long window are joined without a click or a gap', async ()
   useSeparator()
   const progress: SeparationProgress[] = []
   const separation = await separateStems(sweep, {
-    startSeconds: 1.2345,
+    // Half-way between two samples, of which the first is taken.
+    startSeconds: 1.005,
     durationSeconds: 60.5,
     onProgress: (step) => progress.push(step),
   })
@@ -50,7 +51,7 @@ test('the vocals of a long window are joined without a click or a gap', async ()
 
   const whole = join(folder, 'whole.wav')
   const format = { sampleRate: RATE, channels: 2 }
-  await cutWav({ audioPath: sweep, outputPath: whole, startSeconds: 1.235, seconds: 60.5, ...format })
+  await cutWav({ audioPath: sweep, outputPath: whole, startSeconds: 44_320 / RATE, seconds: 60.5, ...format })
   const [heard, joined] = [wavToFloat32Mono(whole), wavToFloat32Mono(vocalsPath ?? '')]
   expect(joined.length).toBe(heard.length)
   // Only the window's own ends are faded.

@@ -6,7 +6,6 @@ import { durationOr30 } from '../audio/duration.ts'
 import { probeFileFacts } from '../audio/fileFacts.ts'
 import { discardFolder, fillTempFolder } from '../filesystem/tempFolder.ts'
 import { getSeparatorModelStatus } from '../runtime/separatorModel.ts'
-import { threeDecimals } from '../shared/threeDecimals.ts'
 import { separatorAvailability } from './availability.ts'
 import { separatorThreads } from './capacity.ts'
 import {
@@ -66,8 +65,8 @@ async function findWindow(
   audioPath: string,
   { startSeconds: start = 0, durationSeconds: wanted = 0 }: SeparationOptions,
 ): Promise<Window> {
-  // ffmpeg is told milliseconds. Of a finer start, each chunk would be rounded in its own way and not fit the next.
-  const startSeconds = start > 0 ? threeDecimals(start) : 0
+  // Of a start between two samples, each chunk would be rounded in its own way and not fit the next.
+  const startSeconds = start > 0 ? Math.round(start * SEPARATOR_SAMPLE_RATE) / SEPARATOR_SAMPLE_RATE : 0
   const { durationSeconds: whole } = await probeFileFacts(audioPath)
   const rest = whole === null ? 0 : Math.max(0, whole - startSeconds)
   if (!(wanted > 0)) return { startSeconds, durationSeconds: undefined, soundSeconds: durationOr30(rest) }
