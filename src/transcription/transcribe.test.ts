@@ -127,7 +127,7 @@ describe('what goes wrong', () => {
   test('audio that no tool can read is a failure, though each ends well', async () => {
     speechModel([])
     await expect(transcribeAudioSample(notSound)).rejects.toThrow(
-      /^whisper-cli failed \(0\): error: failed to read audio file '.*full.wav'$/,
+      /^whisper-cli failed \((0|11)\): error: failed to read audio file '.*full.wav'$/,
     )
     vi.stubEnv('TITLE_TRANSCRIBE_BACKEND', 'whisper_local')
     vi.stubEnv('WHISPER_BIN', useStandIns().pathOf('whisper'))

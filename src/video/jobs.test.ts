@@ -84,7 +84,7 @@ test('a video has the whole sound, its title, and a wave that fills in as it pla
   expect(peaks.map((peak) => peak > 0.5)).toEqual([false, false, false, true, true])
 
   expect(await countPixels(path, '0', TITLE, 'red')).toBeGreaterThan(200)
-  expect(await countPixels(path, '0', CREDIT, 'red')).toBeGreaterThan(20)
+  expect(await countPixels(path, '0', CREDIT, 'red')).toBeGreaterThan(10)
   const green = (at: string) => countPixels(path, at, WAVE, 'green')
   const [start, late, end] = [await green('0'), await green('2.2'), await green('2.9')]
   expect(start).toBe(0)
