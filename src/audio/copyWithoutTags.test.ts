@@ -6,7 +6,7 @@ import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
 import { copyWithoutTags } from './copyWithoutTags.ts'
-import { probeFileFacts } from './fileFacts.ts'
+import { parseFileFacts } from './fileFacts.ts'
 import { runFfmpeg } from './runFfmpeg.ts'
 
 const folder = makeTempFolder('pellucrane-tags-')
@@ -109,9 +109,32 @@ test.each([
   const copy = await copyWithoutTags(path, folder)
   expect(readFileSync(copy).includes(TOLD)).toBe(false)
   expect(await hear(copy)).toBe(await hear(path))
-  expect(await probeFileFacts(copy)).toEqual({ durationSeconds: expect.closeTo(3.13, 1), createdAt: null })
   const { stderr } = await runChild(ffmpegBin(), ['-hide_banner', '-i', copy])
+  expect(parseFileFacts(stderr)).toEqual({ durationSeconds: expect.closeTo(3.13, 1), createdAt: null })
   expect(stderr.match(/(Stream|Chapter) #/g)).toEqual(['Stream #'])
+})
+
+test('what was cut out of the middle of a recording isn’t heard again', async () => {
+  const path = inFolder('pieced.m4a')
+  // A start that's put off makes a list of two parts: nothing for a second, then the sound.
+  const later = ['-itsoffset', '1', '-i', await record('whole.m4a', 'aac')]
+  await runFfmpeg([...later, '-c', 'copy', path])
+  const file = readFileSync(path)
+  const parts = file.indexOf('elst') + 12
+  expect(file.readUInt32BE(parts - 4)).toBe(2)
+  // Each tells its length, then where it starts: here the first second and the third.
+  file.writeInt32BE(0, parts + 4)
+  file.copy(file, parts + 12, parts, parts + 4)
+  file.writeInt32BE(2 * 44_100, parts + 16)
+  writeFileSync(path, file)
+
+  const copy = await copyWithoutTags(path, folder)
+  for (const heard of [path, copy]) {
+    const samples = ['-f', 's16le', '-ac', '1', '-']
+    const { stdout } = await runChild(ffmpegBin(), ['-loglevel', 'quiet', '-i', heard, ...samples])
+    expect(stdout.length / 2 / 44_100).toBeCloseTo(2, 1)
+  }
+  expect(readFileSync(copy).includes(TOLD)).toBe(false)
 })
 
 test('what ffmpeg can’t read stays as it is', async () => {

@@ -1,11 +1,12 @@
 import { randomUUID } from 'node:crypto'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { isWholeMp4 } from './mp4Codec.ts'
+import { AAC_ENCODE } from './encodeAac.ts'
+import { isPiecedTogether, isWholeMp4 } from './mp4Codec.ts'
 import { quietFfmpeg } from './runFfmpeg.ts'
 
-/** The first sound track as it is: no names, dates, places or words, and no chapters, covers or other tracks. */
-const SOUND_ALONE = '-map 0:a:0 -c copy -map_metadata -1 -map_chapters -1 -fflags +bitexact'.split(' ')
+/** The first sound track: no names, dates, places or words, and no chapters, covers or other tracks. */
+const SOUND_ALONE = '-map 0:a:0 -map_metadata -1 -map_chapters -1 -fflags +bitexact'.split(' ')
 
 /** How long the tag at the start of a file is; 0 where there is none. */
 function firstTag(file: Buffer) {
@@ -35,12 +36,13 @@ function withoutOuterTags(file: Buffer) {
 }
 
 /**
- * Copies a sound file into the folder, so that it tells nothing but its sound, which stays as it is. Answers the copy's
- * path. What ffmpeg can't read stays whole.
+ * Copies a sound file into the folder, so that it tells nothing but its sound, which stays as it is; only one that's
+ * pieced together is encoded anew. Answers the copy's path. What ffmpeg can't read stays whole.
  */
 export async function copyWithoutTags(audioPath: string, folder: string) {
   const copy = join(folder, randomUUID())
-  const { code } = await quietFfmpeg(['-i', audioPath, ...SOUND_ALONE, '-f', 'ipod', '-y', copy])
+  const codec = isPiecedTogether(audioPath) ? AAC_ENCODE : ['-c', 'copy']
+  const { code } = await quietFfmpeg(['-i', audioPath, ...SOUND_ALONE, ...codec, '-f', 'ipod', '-y', copy])
   if (code !== 0 || !isWholeMp4(copy)) await writeFile(copy, withoutOuterTags(await readFile(audioPath)))
   return copy
 }

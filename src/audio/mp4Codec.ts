@@ -6,8 +6,8 @@ export const M4A_CODECS: readonly string[] = [AAC_CODEC, 'alac']
 /** The web view can't decode Apple Lossless. */
 const BROWSER_PLAYABLE_MP4_CODECS: readonly string[] = [AAC_CODEC]
 
-/** The way down to the description of the samples. */
-const CONTAINERS = new Set(['moov', 'trak', 'mdia', 'minf', 'stbl'])
+/** The way down to the description of a track's samples, and to the parts of them that are played. */
+const CONTAINERS = new Set(['moov', 'trak', 'mdia', 'minf', 'stbl', 'edts'])
 
 interface Atom {
   type: string
@@ -34,22 +34,29 @@ function readAtom(file: number, start: number, parentEnd: number): Atom | null {
   return { type: header.toString('latin1', 4, 8), contentStart: start + headerSize, end: start + size }
 }
 
-/** The first entry's format code stands after version, flags, count and the entry's size. */
-function readSampleFormat(file: number, contentStart: number, end: number) {
-  const content = readBytes(file, contentStart, Math.min(16, end - contentStart))
-  return content.length === 16 && content.readUInt32BE(4) > 0 ? content.toString('latin1', 12, 16) : null
-}
-
-function findSampleFormat(file: number, start: number, end: number): string | null {
+/** What `read` can tell from the start of an atom of this type, of the first track of which it can tell anything. */
+function findInTracks<T>(
+  file: number,
+  type: string,
+  read: (start: Buffer) => T | null,
+  start: number,
+  end: number,
+): T | null {
   for (let atom = readAtom(file, start, end); atom; atom = readAtom(file, atom.end, end)) {
     const contentEnd = Math.min(atom.end, end)
-    if (atom.type === 'stsd') return readSampleFormat(file, atom.contentStart, contentEnd)
+    if (atom.type === type) {
+      return read(readBytes(file, atom.contentStart, Math.min(16, contentEnd - atom.contentStart)))
+    }
     if (!CONTAINERS.has(atom.type)) continue
-    const found = findSampleFormat(file, atom.contentStart, contentEnd)
+    const found = findInTracks(file, type, read, atom.contentStart, contentEnd)
     if (found !== null) return found
   }
   return null
 }
+
+/** The first entry's format code stands after version, flags, count and the entry's size. */
+const readSampleFormat = (start: Buffer) =>
+  start.length === 16 && start.readUInt32BE(4) > 0 ? start.toString('latin1', 12, 16) : null
 
 /** What can be read of an MP4; null when the file is none, or can't be read. */
 function readMp4<T>(path: string, read: (file: number, size: number) => T) {
@@ -70,7 +77,16 @@ function readMp4<T>(path: string, read: (file: number, size: number) => T) {
  * the file. Only headers are read, so it's quick wherever in the file they lie.
  */
 export const readMp4AudioCodec = (path: string) =>
-  readMp4(path, (file, size) => findSampleFormat(file, 0, size))
+  readMp4(path, (file, size) => findInTracks(file, 'stsd', readSampleFormat, 0, size))
+
+const hasSeveralEdits = (start: Buffer) => (start.length >= 8 && start.readUInt32BE(4) > 1) || null
+
+/**
+ * Whether an MP4 plays several parts of what it holds, as one may from which something in the middle was cut out. When
+ * ffmpeg copies such a file without decoding it, up to a second of what was cut out is heard again before each part.
+ */
+export const isPiecedTogether = (path: string) =>
+  readMp4(path, (file, size) => findInTracks(file, 'elst', hasSeveralEdits, 0, size)) === true
 
 function endsWhole(file: number, size: number) {
   let describesSound = false
