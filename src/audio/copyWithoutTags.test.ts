@@ -59,20 +59,20 @@ async function recordMemo() {
 }
 
 /** Tags as older players put them at the end of an MP3, in the order in which they may follow each other. */
-function addOldTags(path: string) {
+function addOldTags(path: string, tooLong = 0) {
   const item = Buffer.concat([Buffer.alloc(8), Buffer.from(`Title\0${TOLD}`)])
   item.writeUInt32LE(TOLD.length)
   const [header, footer] = [0xa0000000, 0x80000000].map((flags) => {
     const part = Buffer.alloc(32)
     part.write('APETAGEX')
-    for (const [at, value] of [2000, item.length + 32, 1, flags].entries())
+    for (const [at, value] of [2000, item.length + 32 + tooLong, 1, flags].entries())
       part.writeUInt32LE(value, 8 + 4 * at)
     return part
   }) as [Buffer, Buffer]
   const lyrics = `LYRICSBEGINLYR00013${TOLD} lights`
   const last = Buffer.alloc(128)
   last.write(`TAG${TOLD}`)
-  const size = String(lyrics.length).padStart(6, '0')
+  const size = String(lyrics.length + tooLong).padStart(6, '0')
   const tags = [header, item, footer, Buffer.from(`${lyrics}${size}LYRICS200`), last]
   writeFileSync(path, Buffer.concat([readFileSync(path), ...tags]))
   return path
@@ -102,6 +102,10 @@ test.each([
   [
     'an MP3 of an older recorder',
     async () => addOldTags(await record('old.mp3', 'libmp3lame', '-write_xing', '0')),
+  ],
+  [
+    'an MP3 with tags that say they’re longer',
+    async () => addOldTags(await record('long.mp3', 'libmp3lame'), 5000),
   ],
 ])('nothing but the sound is left of %s, to the sample', async (_, make) => {
   const path = await make()

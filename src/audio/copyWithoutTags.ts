@@ -17,22 +17,27 @@ function firstTag(file: Buffer) {
   return 10 + size + (hasFooter ? 10 : 0)
 }
 
-/** The same for the end, where there may be one of three kinds, or all of them. */
+/**
+ * The same for the end, where there may be one of three kinds, or all of them. Where a tag has a mark at its start, that's
+ * looked for: a wrong length would take sound away.
+ */
 function lastTag(file: Buffer) {
   const fromEnd = (start: number, end?: number) => file.subarray(start, end).toString('latin1')
+  const fromMark = (mark: string, last?: number) => file.length - file.lastIndexOf(mark, last)
   if (fromEnd(-128, -125) === 'TAG') return 128
-  if (fromEnd(-9) === 'LYRICS200') return Number(fromEnd(-15, -9)) + 15
+  if (fromEnd(-9) === 'LYRICS200') return fromMark('LYRICSBEGIN')
   if (fromEnd(-32, -24) !== 'APETAGEX') return 0
   const hasHeader = file.readUInt32LE(file.length - 12) >= 2 ** 31
-  return file.readUInt32LE(file.length - 20) + (hasHeader ? 32 : 0)
+  return hasHeader ? fromMark('APETAGEX', -33) : file.readUInt32LE(file.length - 20)
 }
 
 /** Of an MP3, which no .m4a holds, the tags stand around the sound. A copy by ffmpeg could lose the first samples. */
 function withoutOuterTags(file: Buffer) {
   let sound = file
-  for (let size = firstTag(sound); size > 0; size = firstTag(sound)) sound = sound.subarray(size)
-  for (let size = lastTag(sound); size > 0; size = lastTag(sound)) sound = sound.subarray(0, -size)
-  return sound.length > 0 ? sound : file
+  const isTag = (size: number) => size > 0 && size < sound.length
+  for (let size = firstTag(sound); isTag(size); size = firstTag(sound)) sound = sound.subarray(size)
+  for (let size = lastTag(sound); isTag(size); size = lastTag(sound)) sound = sound.subarray(0, -size)
+  return sound
 }
 
 /**
