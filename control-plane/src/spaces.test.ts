@@ -1,4 +1,4 @@
-import { createServer } from 'node:http'
+import { createServer, type RequestListener, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
 import { PutObjectCommand } from '@aws-sdk/client-s3'
@@ -31,6 +31,17 @@ const CONFIG: SpacesConfig = {
   bucket: 'bucket',
   accessKeyId: 'key',
   secretAccessKey: 'secret',
+}
+
+/** A store that answers as it's told to, for the length of the test. */
+async function startMadeUpStore(answer: RequestListener): Promise<SpacesConfig> {
+  const server = createServer(answer)
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
+  onTestFinished(() => {
+    server.closeAllConnections()
+    server.close()
+  })
+  return { ...CONFIG, endpoint: `http://127.0.0.1:${(server.address() as AddressInfo).port}` }
 }
 
 test('there is a store only when all of its settings are there', () => {
@@ -111,21 +122,24 @@ test('a listing holds the entries of every page', async () => {
     '': `<IsTruncated>true</IsTruncated><NextContinuationToken>next</NextContinuationToken>${entry('a/')}${entry('a/1')}`,
     next: `<IsTruncated>false</IsTruncated>${entry('a/2')}`,
   }
-  const server = createServer((request, response) => {
+  const config = await startMadeUpStore((request, response) => {
     const token = new URL(request.url ?? '', 'http://store').searchParams.get('continuation-token') ?? ''
     response.end(`<ListBucketResult>${pages[token]}</ListBucketResult>`)
   })
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))
-  onTestFinished(() => {
-    server.closeAllConnections()
-    server.close()
-  })
-  const endpoint = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
   const facts = { sizeBytes: 1, lastModified: null }
-  expect(await listPrefix({ ...CONFIG, endpoint }, 'a/')).toEqual([
+  expect(await listPrefix(config, 'a/')).toEqual([
     { objectKey: 'a/1', ...facts },
     { objectKey: 'a/2', ...facts },
   ])
+})
+
+test('nobody waits until the store has answered others', async () => {
+  const waiting: ServerResponse[] = []
+  const config = await startMadeUpStore((_, response) => {
+    if (waiting.push(response) === 200) for (const each of waiting) each.end('1')
+  })
+  const records = Array.from({ length: 200 }, (_, at) => getJsonObject(config, `shares/${at}.json`))
+  expect(new Set(await Promise.all(records))).toEqual(new Set([1]))
 })
 
 const add = (stored: unknown) => ((stored as number | null) ?? 0) + 1

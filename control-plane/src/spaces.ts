@@ -46,6 +46,12 @@ export function readSpacesConfig(env: NodeJS.ProcessEnv = process.env): SpacesCo
 /** Records are written one after the other: one write that's never answered would stop all that follow. */
 const PATIENCE_MS = 10_000
 
+/**
+ * By default the store is asked 50 things at a time, and whoever revokes a link would wait until a flood of strangers is
+ * answered. The server bounds how many there are.
+ */
+const ALL_AT_ONCE = { maxSockets: Number.POSITIVE_INFINITY }
+
 export function createSpacesClient({ endpoint, region, accessKeyId, secretAccessKey }: SpacesConfig) {
   return new S3Client({
     endpoint,
@@ -56,6 +62,8 @@ export function createSpacesClient({ endpoint, region, accessKeyId, secretAccess
       requestTimeout: PATIENCE_MS,
       throwOnRequestTimeout: true,
       socketTimeout: PATIENCE_MS,
+      httpAgent: ALL_AT_ONCE,
+      httpsAgent: ALL_AT_ONCE,
     },
     // By default a presigned upload address demands the checksum of an empty body.
     requestChecksumCalculation: 'WHEN_REQUIRED',
