@@ -2,6 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { embedTranscript } from '../../scripts/sample-library/memoFile.ts'
+import { pieceTogether } from '../../test/pieceTogether.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
@@ -120,18 +121,7 @@ test.each([
 
 test('what was cut out of the middle of a recording isn’t heard again', async () => {
   const path = inFolder('pieced.m4a')
-  // A start that's put off makes a list of two parts: nothing for a second, then the sound.
-  const later = ['-itsoffset', '1', '-i', await record('whole.m4a', 'aac')]
-  await runFfmpeg([...later, '-c', 'copy', path])
-  const file = readFileSync(path)
-  const parts = file.indexOf('elst') + 12
-  expect(file.readUInt32BE(parts - 4)).toBe(2)
-  // Each tells its length, then where it starts: here the first second and the third.
-  file.writeInt32BE(0, parts + 4)
-  file.copy(file, parts + 12, parts, parts + 4)
-  file.writeInt32BE(2 * 44_100, parts + 16)
-  writeFileSync(path, file)
-
+  await pieceTogether(await record('whole.m4a', 'aac'), path)
   const copy = await copyWithoutTags(path, folder)
   for (const heard of [path, copy]) {
     const samples = ['-f', 's16le', '-ac', '1', '-']

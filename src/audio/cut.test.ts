@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { pieceTogether } from '../../test/pieceTogether.ts'
 import { makeTempFolder, removeFolder } from '../filesystem/tempFolder.ts'
 import { ffmpegBin } from '../runtime/binaries.ts'
 import { runChild } from '../runtime/runChild.ts'
@@ -57,6 +58,16 @@ test.each([
 
   await cutRange({ ...cut, startSeconds: -2, endSeconds: 1 })
   expect((await hear(outputPath)).seconds).toBeCloseTo(1, 0)
+})
+
+test('a part of a recording from which something was cut out doesn’t bring it back', async () => {
+  const [audioPath, outputPath] = [inFolder('pieced.m4a'), inFolder('part.m4a')]
+  await pieceTogether(inFolder('aac.m4a'), audioPath)
+  await cutRange({ audioPath, outputPath, startSeconds: 0.75, endSeconds: 1.75 })
+  const { seconds, pitch } = await hear(outputPath)
+  expect(seconds).toBeCloseTo(1, 1)
+  expect(Math.abs(pitch - 600)).toBeLessThan(20)
+  expect(await rewrapAsM4a({ audioPath, outputPath })).toBe(false)
 })
 
 test('a cut that gives nothing says why', async () => {

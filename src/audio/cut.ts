@@ -4,7 +4,7 @@ import { ffmpegBin } from '../runtime/binaries.ts'
 import { runTool } from '../runtime/runTool.ts'
 import { AAC_ENCODE } from './encodeAac.ts'
 import { parseFileFacts } from './fileFacts.ts'
-import { AAC_CODEC, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
+import { AAC_CODEC, isPiecedTogether, isWholeMp4, M4A_CODECS, readMp4AudioCodec } from './mp4Codec.ts'
 import { quietFfmpeg } from './runFfmpeg.ts'
 
 /** What an .m4a needs: the first sound track, byte for byte. */
@@ -18,7 +18,8 @@ async function writeAudio(args: readonly string[], outputPath: string, wanted: s
   if (!isWholeMp4(outputPath)) throw new Error(noAudioFor(wanted))
 }
 
-export const canStreamCopy = (path: string) => readMp4AudioCodec(path) === AAC_CODEC
+export const canStreamCopy = (path: string) =>
+  readMp4AudioCodec(path) === AAC_CODEC && !isPiecedTogether(path)
 
 export interface Cut {
   audioPath: string
@@ -28,7 +29,7 @@ export interface Cut {
   endSeconds: number
 }
 
-/** Writes a part of a recording. AAC is copied, to the nearest 23 ms; anything else is encoded once. */
+/** Writes a part of a recording. AAC in one piece is copied, to the nearest 23 ms; anything else is encoded once. */
 export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds }: Cut) {
   if (!existsSync(audioPath)) throw new Error(`Audio not found: ${audioPath}`)
   const start = Math.max(0, startSeconds)
@@ -36,8 +37,11 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
     throw new Error(`Cut range must be positive (got ${start} to ${endSeconds})`)
   }
   const streamCopied = canStreamCopy(audioPath)
-  // Seeking before the input skips the lead-in unread, and starts the clock anew: -to then means a length.
-  const range = ['-ss', start.toFixed(3), '-i', audioPath, '-to', (endSeconds - start).toFixed(3), '-vn']
+  const seek = ['-ss', start.toFixed(3)]
+  const input = ['-i', audioPath]
+  // Seeking before the input skips the lead-in unread, but loses its way where parts follow each other.
+  const from = isPiecedTogether(audioPath) ? [...input, ...seek] : [...seek, ...input]
+  const range = [...from, '-t', (endSeconds - start).toFixed(3), '-vn']
   const codec = streamCopied ? COPY_AUDIO : AAC_ENCODE
   await writeAudio([...range, ...codec], outputPath, 'cut')
   // After the end of the recording ffmpeg finds nothing, tells of success, and may give the file a length all the same.
@@ -47,10 +51,10 @@ export async function cutRange({ audioPath, outputPath, startSeconds, endSeconds
   return { path: outputPath, streamCopied, durationSeconds: parseFileFacts(stderr).durationSeconds }
 }
 
-/** Puts a recording's sound into an .m4a as it is. False, and nothing written, when an .m4a can't hold it. */
+/** Puts a recording's sound into an .m4a as it is. False, and nothing written, when it has to be encoded for that. */
 export async function rewrapAsM4a({ audioPath, outputPath }: Pick<Cut, 'audioPath' | 'outputPath'>) {
   const codec = readMp4AudioCodec(audioPath)
-  if (codec === null || !M4A_CODECS.includes(codec)) return false
+  if (codec === null || !M4A_CODECS.includes(codec) || isPiecedTogether(audioPath)) return false
   const args = ['-i', audioPath, '-vn', ...COPY_AUDIO, '-movflags', '+faststart', '-f', 'ipod']
   await writeAudio(args, outputPath, '.m4a')
   return true
