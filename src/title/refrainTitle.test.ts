@@ -32,6 +32,8 @@ test.each([
   ['So long, my darling', 'So Long, My Darling'],
   ['And so far from home', 'So Far From Home'],
   ['So longing to be home', 'Longing To Be Home'],
+  ['So ist das Leben', 'So Ist Das Leben'],
+  ['Now or never', 'Now Or Never'],
   ['Just a little longer', 'A Little Longer'],
   ['Hey Marie', 'Marie'],
   ['Do you remember', 'Do You Remember'],

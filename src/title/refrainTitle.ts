@@ -21,9 +21,9 @@ const capitalized = (isInCapitals: boolean) => (word: string) =>
 
 /**
  * Sung for their sound, these lead in; said for their meaning, in whatever language, they begin the line: "Do you remember",
- * "La luna", "Da ist noch Licht". So does "so" in "So long".
+ * "La luna", "Da ist noch Licht". So do "so" and "now" in "So long", "So ist das Leben" and "Now or never".
  */
-const MEANT_AT_START = /^(?:(?:do|la|da|na|um|ha) |so (?:long|far|much|many)\b)/i
+const MEANT_AT_START = /^(?:(?:do|la|da|na|um|ha) |now or\b|so (?:long|far|much|many|ist|wie)\b)/i
 
 /** Where the name begins. A word that could be meant is idle before a comma or another idle word, or sung once more. */
 function firstMeant(words: readonly string[]) {
