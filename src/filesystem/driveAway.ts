@@ -9,7 +9,12 @@ import { isInside } from './inside.ts'
 export function isDriveAway(path: string, volumes = '/Volumes') {
   if (!isInside(volumes, path)) return false
   const [name = ''] = relative(volumes, path).split(sep)
-  const drive = lstatSync(join(volumes, name), { throwIfNoEntry: false })
-  // The Mac's own disk is a link there.
-  return !drive || (drive.isDirectory() && drive.dev === lstatSync(volumes).dev)
+  try {
+    const drive = lstatSync(join(volumes, name))
+    // The Mac's own disk is a link there.
+    return drive.isDirectory() && drive.dev === lstatSync(volumes).dev
+  } catch {
+    // The drive of a server that is out of reach stays in its place, and answers with an error.
+    return true
+  }
 }

@@ -242,12 +242,14 @@ test('a start saves the day’s snapshot and keeps a week of them, all that the 
   }
 })
 
-test('a drive is away when it has no folder, or only the empty one that it left on the Mac’s own disk', () => {
+test('a drive is away when it can’t be looked at, or has no folder but the empty one that it left on the Mac’s own disk', () => {
   const folders = join(WORKBENCH_HOME, 'folders')
   put('folders/left/snapshots/old')
   symlinkSync('/', join(folders, 'Macintosh HD'))
   expect(isDriveAway(join(folders, 'gone', 'snapshots'), folders)).toBe(true)
   expect(isDriveAway(join(folders, 'left', 'snapshots'), folders)).toBe(true)
+  // A name that no file system can look up stands for any other failure to.
+  expect(isDriveAway(join(folders, 'x'.repeat(300), 'snapshots'), folders)).toBe(true)
   expect(isDriveAway(join(folders, 'Macintosh HD', 'snapshots'), folders)).toBe(false)
   expect(isDriveAway(join(WORKBENCH_HOME, 'snapshots'), folders)).toBe(false)
   // A file system of its own, on any machine.
