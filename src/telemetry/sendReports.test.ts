@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { FUNNEL_PREFIX, parseStoredFunnel } from '../../control-plane/src/funnel.ts'
 import { loadRecords } from '../../control-plane/src/spaces.ts'
@@ -229,6 +230,8 @@ test('the first report goes at the start, which doesn’t wait for the library t
 
   onTestFinished(startTelemetryScheduler(counted))
   expect(list).not.toHaveBeenCalled()
+  await setImmediate()
+  expect(list).toHaveBeenCalled()
   await expect.poll(() => bodies.map(toldOf)).toEqual([[expect.any(String), 1, undefined]])
 })
 
