@@ -216,7 +216,7 @@ export async function pruneAutomaticSnapshots(
   return old.map(({ id }) => id)
 }
 
-/** The drive of the user's folder may be away for weeks, and where that folder was, the app may not be let make one. */
+/** The drive of the user's folder may be away for weeks, or the folder gone from where the app can't make it anew. */
 function folderWithinReach() {
   const chosen = snapshotsRoot()
   if (isDriveAway(chosen)) return DEFAULT_SNAPSHOTS_DIR
