@@ -431,6 +431,21 @@ test('words typed here are kept when others take their place that don’t know t
   expect(mac.kept()).toHaveLength(1)
 })
 
+test.each(['mac:0', 'mac:2'])(
+  'once %s, set up from a copy of this Mac, has told all anew, no words that others replace are lost',
+  (copy) => {
+    const mac = macWith('memo')
+    mac.pass()
+    type(mac, 'We sail')
+    mac.publish('09:00')
+    mac.pass([['09:00', 'transcript.set', wrote('We sail'), copy]])
+    mac.pass([['08:30', 'transcript.set', wrote('late')]])
+    expect([mac.words(), mac.kept()]).toEqual(['We sail', ['late']])
+    mac.pass([['10:00', 'transcript.set', wrote('They row')]])
+    expect([mac.words(), mac.kept().sort()]).toEqual(['They row', ['We sail', 'late']])
+  },
+)
+
 test('what the user takes back on the phone goes here as well, with what this Mac had told', () => {
   const mac = macWith('memo')
   mac.pass([

@@ -13,6 +13,16 @@ const textOf = ({ payload }: SyncOp) => textOr(payload.text, '')
 export const isUsersEdit = (op: SyncOp) =>
   op.type === 'transcript.revert' || (op.type === 'transcript.set' && writeRank(op) === 1)
 
+/**
+ * Extends a rule to the same edit in another log: a Mac that was set up from another one's copy tells all of its library anew,
+ * each edit with its old time.
+ */
+function inAnyLog(ops: Ops, holds: (op: SyncOp) => boolean) {
+  const editOf = (op: SyncOp) => `${op.timestamp} ${textOf(op)}`
+  const edits = new Set(ops.filter(holds).map(editOf))
+  return (op: SyncOp) => edits.has(editOf(op))
+}
+
 const inOrder = (ops: Ops) => ops.toSorted((a, b) => compareStamps(stampOf(a), stampOf(b)))
 
 /**
@@ -24,14 +34,13 @@ export function unreadEdits(
   isRead: (id: string) => boolean,
   { selfDeviceId, owesEdit }: { selfDeviceId: string | null; owesEdit: boolean },
 ) {
-  const isKnown = ({ deviceId, id }: SyncOp) => deviceId === selfDeviceId || isRead(id)
-  return inOrder(ops.filter(isUsersEdit)).flatMap((op, at, edits) => {
+  const edits = inOrder(ops.filter(isUsersEdit))
+  const isOwn = inAnyLog(edits, ({ deviceId }) => deviceId === selfDeviceId)
+  const isSeen = inAnyLog(edits, ({ id }) => isRead(id))
+  return edits.flatMap((op, at) => {
     const next = edits[at + 1]
-    if (isKnown(op) || !textOf(op).trim()) return []
-    // A Mac that was set up from this one's copy tells all of its library anew, each edit with its old time.
-    const isSame = (edit: SyncOp) => edit.timestamp === op.timestamp && textOf(edit) === textOf(op)
-    if (edits.some((edit) => isSame(edit) && isKnown(edit))) return []
-    if (next && next.deviceId !== selfDeviceId) return []
+    if (isOwn(op) || isSeen(op) || !textOf(op).trim()) return []
+    if (next && !isOwn(next)) return []
     return [{ op, givesWay: next !== undefined || owesEdit }]
   })
 }
@@ -41,14 +50,14 @@ export function unreadEdits(
  * was typed last is missing then.
  */
 export function mayBeUnseen(text: string, next: string, ops: Ops, selfDeviceId: string | null) {
+  const isOwn = inAnyLog(ops, ({ deviceId }) => deviceId === selfDeviceId)
   // The device that told the same words keeps them itself.
-  if (ops.some((op) => op.deviceId !== selfDeviceId && textOf(op) === text)) return false
+  if (ops.some((op) => !isOwn(op) && textOf(op) === text)) return false
   const left = new Set(linesOf(text).filter((line) => line.trim()))
   let typedLast: string[] = []
   for (const op of inOrder(ops.filter(({ type }) => type === 'transcript.set'))) {
-    const isOwn = op.deviceId === selfDeviceId && isUsersEdit(op)
     const lines = linesOf(textOf(op)).filter((line) => left.delete(line))
-    if (isOwn && lines.length) typedLast = lines
+    if (isOwn(op) && isUsersEdit(op) && lines.length) typedLast = lines
   }
   const nextLines = linesOf(next)
   const missing = typedLast.filter((line) => !nextLines.includes(line))
