@@ -174,6 +174,7 @@ test('an import that was taken back is so again once the restore that brought it
 test.each([
   ['a verse', { t: 0, text: 'High wind' }],
   ['chords', { t: 0, text: 'Low tide', chords: 'Am' }],
+  ['chords alone', { t: 0, text: '', chords: 'Am' }],
 ])(
   'a track that a restore brought back keeps %s written on it since, when that is undone',
   async (_, line) => {

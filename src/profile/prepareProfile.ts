@@ -82,8 +82,7 @@ function listWrittenOn(saved: ReadonlySet<string>, withNextIndex: WithIndex): Re
   if (!back.length || !existsSync(WORKBENCH_INDEX_DB_PATH)) return new Set()
   const then = wordsIn(withNextIndex, back)
   const written = [...wordsIn(withIndex, back).values()].filter(
-    ({ sourceId, text, segments }) =>
-      text.trim() && !isDeepStrictEqual(segments, then.get(sourceId)?.segments),
+    ({ sourceId, segments }) => segments.length && !isDeepStrictEqual(segments, then.get(sourceId)?.segments),
   )
   return new Set(written.map(({ sourceId }) => sourceId))
 }
