@@ -32,6 +32,12 @@ const readCopies = (memory: string, known: ReadonlySet<string>) =>
     .filter((path) => path.endsWith('.ndjson') && !known.has(path))
     .flatMap((path) => readChunk(readFileSync(join(memory, path), 'utf8')).ops)
 
+/** The last number that the copies know of a device's log; 0 where they know none. */
+export const lastCopiedSeq = (deviceId: string) =>
+  listMemories()
+    .flatMap((memory) => readCopies(memory, new Set()))
+    .reduce((last, op) => (op.deviceId === deviceId ? Math.max(last, op.seq) : last), 0)
+
 /**
  * All ops that this Mac has ever read in a folder, and those from others that concern the recordings there. iCloud may take back
  * a piece of a log, and a folder that the user moves to gets the phone's only later. Without them an older edit would take the

@@ -2,13 +2,17 @@ import { cpSync, existsSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { leftAtChanges } from '../../test/leftAtChanges.ts'
 import { useStandIns } from '../../test/standIns.ts'
+import { opsOf } from '../../test/syncOps.ts'
 import { SYNC_IDENTITY_PATH } from '../container/identity.ts'
+import { ContainerPaths } from '../container/paths.ts'
 import { listAnnouncedSourceIds, markAnnounced } from '../database/outbox.ts'
 import { withIndex } from '../database/withIndex.ts'
-import { readJsonFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
+import { readJsonFile, replaceFile, replaceJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME } from '../filesystem/paths.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
-import { LOG_END_PATH, rememberLogEnd } from './ownLog.ts'
+import { serializeChunk } from '../shared/syncChunk.ts'
+import { LOG_END_PATH, readRememberedEnd, rememberLogEnd } from './ownLog.ts'
+import { memoryOf } from './rememberedOps.ts'
 
 /** What each product goes by on the Mac of the stand-ins. */
 const HERE = {
@@ -68,6 +72,22 @@ test.each([
     })
   },
 )
+
+test('a Mac that had a log before it was set up from another one’s copy goes on with that', async () => {
+  useStandIns()
+  useIdentity({ syncDeviceId: OLD_MAC, derivedSyncDeviceId: OLD_MAC })
+  const paths = new ContainerPaths(memoryOf('/shared'))
+  for (const [deviceId, seq] of [
+    [HERE.music, 4],
+    [OLD_MAC, 7],
+  ] as const) {
+    const [op] = opsOf([['08:00', 'note.set', { note: '' }, deviceId]])
+    replaceFile(paths.deviceOpChunk(deviceId, seq), serializeChunk(op ? [{ ...op, seq }] : []))
+  }
+  const settleIdentity = await startAs('music')
+  settleIdentity(withIndex)
+  expect(readRememberedEnd()).toBe(4)
+})
 
 test('a copied Mac that is killed on the way to its own id, or can’t reach the index, gets there with the next pass', async () => {
   useStandIns()

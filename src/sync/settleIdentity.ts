@@ -9,7 +9,8 @@ import {
 import { forgetWhatWasTold } from '../database/outbox.ts'
 import type { WithIndex } from '../database/withIndex.ts'
 import { logger } from '../diagnostics/logger.ts'
-import { LOG_END_PATH } from './ownLog.ts'
+import { LOG_END_PATH, rememberLogEnd } from './ownLog.ts'
+import { lastCopiedSeq } from './rememberedOps.ts'
 
 /**
  * Makes a Mac that was set up from another one's copy a device of its own. Both may be in use, and by one id each would take the
@@ -27,8 +28,10 @@ export function settleIdentity(withIndex: WithIndex) {
     return
   }
   withIndex(forgetWhatWasTold)
-  // The new log would go on with the old one's numbers.
+  // The new log would go on with the old one's numbers …
   rmSync(LOG_END_PATH, { force: true })
+  // … and one that this Mac began before the copy came would use its own again, while iCloud has yet to show it.
+  rememberLogEnd(lastCopiedSeq(derived))
   // Last, so that a pass which is cut off before leaves all of this to the next.
   storeSyncIdentity({
     syncDeviceId: derived,
