@@ -1,5 +1,4 @@
 import type { ReadableIndex, WritableIndex } from './access.ts'
-import { selectByIds } from './byIds.ts'
 import { withTransaction } from './transaction.ts'
 
 /** What a source tells of a recording it lists. */
@@ -52,40 +51,23 @@ export function upsertRecording(
   })
 }
 
-/** What is kept of a recording for when its source has lost it. */
-export type KeptRecording = Pick<ListedRecording, 'sourceId' | 'title' | 'recordedAt' | 'durationSeconds'>
-
-const KEPT = `SELECT source_id AS sourceId, title, recorded_at AS recordedAt, duration_seconds AS durationSeconds
-  FROM recordings`
-
-export const listKeptRecordings = (index: ReadableIndex) =>
-  new Map(
-    index
-      .prepare<[], KeptRecording>(KEPT)
-      .all()
-      .map((kept) => [kept.sourceId, kept]),
-  )
-
-/** Of whose words some are the user's, be it only in a copy of what was replaced. */
-const WITH_USER_WORDS = `(
-  SELECT source_id FROM transcripts WHERE user_edited = 1 AND status = 'ready' AND text <> ''
-  UNION ALL SELECT source_id FROM saved_texts
-)`
-
-export const listSourceIdsWithUserWords = (index: ReadableIndex) =>
-  new Set(index.prepare<[], string>(`SELECT source_id FROM ${WITH_USER_WORDS}`).pluck().all())
-
-/** The recordings kept here that are not in `listed`, as long as they have words by the user. None that was deleted. */
-export function listLostRecordings(index: ReadableIndex, listed: ReadonlySet<string>) {
-  const ids = index.prepare<[], string>('SELECT source_id FROM recordings').pluck().all()
-  return selectByIds<KeptRecording>(
-    index,
-    `${KEPT} WHERE source_id IN ($ids)
-       AND EXISTS (SELECT 1 FROM ${WITH_USER_WORDS} AS written WHERE written.source_id = recordings.source_id)
-       AND source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')`,
-    ids.filter((id) => !listed.has(id)),
-  )
+/** What is kept of a recording for when its source has lost it. All but the id is null as long as that is nothing. */
+export type KeptRecording = Pick<ListedRecording, 'sourceId' | 'title' | 'recordedAt' | 'durationSeconds'> & {
+  deviceId: string | null
 }
+
+/** All with words by the user, be it only in a copy of what was replaced. None that was deleted. */
+export const listWrittenRecordings = (index: ReadableIndex) =>
+  index
+    .prepare<[], KeptRecording>(
+      `SELECT source_id AS sourceId, device_udid AS deviceId, title, recorded_at AS recordedAt,
+              duration_seconds AS durationSeconds
+         FROM (SELECT source_id FROM transcripts WHERE user_edited = 1 AND status = 'ready' AND text <> ''
+               UNION SELECT source_id FROM saved_texts)
+         LEFT JOIN recordings USING (source_id)
+        WHERE source_id NOT IN (SELECT source_id FROM recording_state WHERE state = 'deleted')`,
+    )
+    .all()
 
 export const countRecordings = (index: ReadableIndex) =>
   index.prepare<[], number>('SELECT COUNT(*) FROM recordings').pluck().get() ?? 0

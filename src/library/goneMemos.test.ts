@@ -140,6 +140,19 @@ test('words from before anything was kept of their memo stay in reach, under its
   expect(withIndex((index) => getModifiedAt(index, 'memo-0'))).toBe(modifiedAt)
 })
 
+test('what can’t be kept of a memo at one listing is kept at the next', async () => {
+  const { titles } = await startWithMemos('Quay')
+  withIndex((index) => {
+    updateUserTranscript(index, 'memo-0', linesOf('Low tide'))
+    index.exec(`CREATE TRIGGER no_room BEFORE INSERT ON recordings BEGIN SELECT RAISE(ABORT, 'full'); END`)
+  })
+  expect(await titles()).toEqual(['Quay'])
+  withIndex((index) => index.exec('DROP TRIGGER no_room'))
+  await titles()
+  deleteMemo('memo-0')
+  expect(await titles()).toEqual(['Quay'])
+})
+
 test('while Voice Memos can’t be read, its memos don’t pass for gone', async () => {
   const { ask, list, type } = await startWithMemos('Quay', 'Pier')
   await type('memo-0', 'Low tide')

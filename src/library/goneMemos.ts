@@ -1,14 +1,10 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ReadableIndex, WritableIndex } from '../database/access.ts'
+import type { WritableIndex } from '../database/access.ts'
 import { getModifiedAt } from '../database/progress.ts'
-import {
-  type KeptRecording,
-  listKeptRecordings,
-  listLostRecordings,
-  listSourceIdsWithUserWords,
-  upsertRecording,
-} from '../database/recordings.ts'
+import { type KeptRecording, listWrittenRecordings, upsertRecording } from '../database/recordings.ts'
 import { withTransaction } from '../database/transaction.ts'
+import { logger } from '../diagnostics/logger.ts'
+import { errorMessage } from '../shared/errorMessage.ts'
 import { SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import { voiceMemosName } from '../voice-memos/memoNames.ts'
 import type { VoiceMemoRecord } from '../voice-memos/types.ts'
@@ -23,49 +19,60 @@ export const isGoneMemo = ({ deviceId }: Pick<VoiceMemoRecord, 'deviceId'>) =>
   deviceId === GONE_MEMO_DEVICE_ID
 
 /** As people see it: the other names that Voice Memos has for a memo go with it. */
-const keptOf = (memo: VoiceMemoRecord): KeptRecording => ({
-  sourceId: memo.sourceId,
-  title: voiceMemosName(memo) ?? memo.title,
-  recordedAt: memo.recordedAt,
-  durationSeconds: memo.durationSeconds,
-})
+const keptOf = (memo: VoiceMemoRecord) =>
+  ({
+    sourceId: memo.sourceId,
+    deviceId: memo.deviceId,
+    title: voiceMemosName(memo) ?? memo.title,
+    recordedAt: memo.recordedAt,
+    durationSeconds: memo.durationSeconds,
+  }) satisfies KeptRecording
+
+const isMemo = ({ deviceId }: VoiceMemoRecord) => deviceId === SYNCED_STORE_DEVICE_ID
 
 /** Keeps what a memo is known by, since the user's words under it outlive it. */
 export function keepMemo(index: WritableIndex, memo: VoiceMemoRecord, now?: string) {
-  if (memo.deviceId === SYNCED_STORE_DEVICE_ID) upsertRecording(index, { ...memo, ...keptOf(memo) }, now)
+  if (isMemo(memo)) upsertRecording(index, { ...memo, ...keptOf(memo) }, now)
 }
 
 /**
- * Does that for all memos with words by the user that were renamed since, or that nothing was kept of: the words may come from
- * an earlier version, an old snapshot or another Mac. None counts as changed by that.
+ * Does that for memos that were renamed since, or that nothing was kept of: the words may come from an earlier version, an old
+ * snapshot or another Mac. None counts as changed by that.
  */
-export function keepMemosWithWords(index: WritableIndex, listed: readonly VoiceMemoRecord[]) {
-  const written = listSourceIdsWithUserWords(index)
-  const kept = listKeptRecordings(index)
-  const memos = listed.filter(
-    (memo) =>
-      memo.deviceId === SYNCED_STORE_DEVICE_ID &&
-      written.has(memo.sourceId) &&
-      !isDeepStrictEqual(kept.get(memo.sourceId), keptOf(memo)),
-  )
-  if (!memos.length) return
-  withTransaction(index, () => {
-    for (const memo of memos) keepMemo(index, memo, getModifiedAt(index, memo.sourceId) ?? undefined)
-  })
+function keepAnew(index: WritableIndex, memos: readonly VoiceMemoRecord[]) {
+  try {
+    withTransaction(index, () => {
+      for (const memo of memos) keepMemo(index, memo, getModifiedAt(index, memo.sourceId) ?? undefined)
+    })
+  } catch (error) {
+    // A full disk must not keep the library shut. The next listing tries again.
+    logger.warn('library.memos_not_kept', { message: errorMessage(error) })
+  }
 }
 
-/** The memos that no source lists any more, for the words that the user wrote under them. They have no sound. */
-export function listGoneMemos(index: ReadableIndex, listed: readonly VoiceMemoRecord[]) {
-  const lost = listLostRecordings(index, new Set(listed.map(({ sourceId }) => sourceId)))
-  return lost.map(
-    (kept): VoiceMemoRecord => ({
-      ...kept,
-      deviceId: GONE_MEMO_DEVICE_ID,
-      originalRelativePath: null,
-      resolvedBackupPath: null,
-      fileSizeBytes: null,
-      deleted: null,
-      rawMetadata: {},
-    }),
-  )
+/**
+ * The memos that no source lists any more, for the words that the user wrote under them. They have no sound. What is kept of
+ * the others is brought up to date.
+ */
+export function listGoneMemos(index: WritableIndex, listed: readonly VoiceMemoRecord[]) {
+  const lost = new Map(listWrittenRecordings(index).map((kept) => [kept.sourceId, kept]))
+  const changed = listed.filter((recording) => {
+    const kept = lost.get(recording.sourceId)
+    lost.delete(recording.sourceId)
+    return kept && isMemo(recording) && !isDeepStrictEqual(kept, keptOf(recording))
+  })
+  if (changed.length) keepAnew(index, changed)
+  return [...lost.values()]
+    .filter(({ deviceId }) => deviceId !== null)
+    .map(
+      (kept): VoiceMemoRecord => ({
+        ...kept,
+        deviceId: GONE_MEMO_DEVICE_ID,
+        originalRelativePath: null,
+        resolvedBackupPath: null,
+        fileSizeBytes: null,
+        deleted: null,
+        rawMetadata: {},
+      }),
+    )
 }

@@ -2,13 +2,11 @@ import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds, listTrashedSourceIds } from '../database/recordingState.ts'
 import { listTouchedSourceIds } from '../database/touched.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import { logger } from '../diagnostics/logger.ts'
-import { errorMessage } from '../shared/errorMessage.ts'
 import { isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
-import { keepMemosWithWords, listGoneMemos } from './goneMemos.ts'
+import { listGoneMemos } from './goneMemos.ts'
 import { newestFirst } from './newestFirst.ts'
 import { sameRecords } from './sameRecords.ts'
 
@@ -93,7 +91,6 @@ export class Library {
     const records = [...listed, ...gone]
     const last = this.#last
     if (last && sameRecords(last.records, records)) return last
-    this.#keepMemos(listed)
     this.#revisions += 1
     this.#last = {
       records,
@@ -101,15 +98,6 @@ export class Library {
       revision: this.#revisions,
     }
     return this.#last
-  }
-
-  #keepMemos(listed: readonly VoiceMemoRecord[]) {
-    try {
-      this.#withIndex((index) => keepMemosWithWords(index, listed))
-    } catch (error) {
-      // A full disk must not keep the library shut.
-      logger.warn('library.memos_not_kept', { message: errorMessage(error) })
-    }
   }
 
   /** Asks the sources only when the last listing lacks one of these, and then once, however many it lacks. */
