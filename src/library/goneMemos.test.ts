@@ -109,6 +109,18 @@ test.each([
   },
 )
 
+test('an undo under a memo that is gone leaves no copy of what it took back, as long as other words by the user stand', async () => {
+  const { send, titles, type } = await startWithMemos('Quay')
+  await type('memo-0', 'Low tide')
+  deleteMemo('memo-0')
+  await titles()
+  const typo = { segments: linesOf('Low tied'), edit: 'typo' }
+  await send('PUT', '/api/recordings/memo-0/transcript', typo)
+  const undone = await send('POST', '/api/recordings/memo-0/transcript/reset', { edit: 'typo' })
+  expect(undone).toMatchObject({ body: { transcript: { text: 'Low tide' } } })
+  expect(withIndex((index) => listSavedTexts(index, 'memo-0'))).toEqual([])
+})
+
 /** Nobody has named it: Voice Memos shows the second, and keeps the first. */
 const UNNAMED = { ZENCRYPTEDTITLE: '2026-01-01T00:00:00Z', ZCUSTOMLABELFORSORTING: 'New Recording 2' }
 const MOLE = { ZENCRYPTEDTITLE: 'Mole', ZCUSTOMLABELFORSORTING: 'Mole' }

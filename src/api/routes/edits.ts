@@ -189,10 +189,10 @@ const resetWords = forWrittenRecording(async ({ server, request, response }, rec
   if (id !== undefined && !edit) throw new Error('The words before it aren’t known any more.')
   const transcript = server.withIndex((index) =>
     withTransaction(index, () => {
+      const next = edit?.before.transcript ?? null
       // A memo that is gone would be gone from here, too, with the last of the user's words.
-      if (keepReplaced === true || isGoneMemo(recording)) {
-        keepUserWords(index, sourceId, edit?.before.transcript?.segments ?? [])
-      }
+      const areLast = isGoneMemo(recording) && !(hasUserWords(next) && next?.text)
+      if (keepReplaced === true || areLast) keepUserWords(index, sourceId, next?.segments ?? [])
       if (!edit) return resetUserTranscript(index, sourceId)
       return undoWordsEdit(index, sourceId, edit)
     }),
