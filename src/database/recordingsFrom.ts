@@ -113,5 +113,7 @@ export function bringRecordingsFrom(
   if (!isRead(() => index.prepare('ATTACH ? AS other').run(otherPath))) return false
   // Not in one transaction: once a table turned out damaged, SQLite would read nothing more of that index in it.
   const areWhole = TABLES.map((table) => copyTable(index, table))
+  // A memo that this index has words of may be gone from Voice Memos by now. Only the other one may know its name and date.
+  isRead(() => copyRows(index, 'recordings', 'true'))
   return isRead(() => copyNoteImports(index)) && areWhole.every(Boolean)
 }

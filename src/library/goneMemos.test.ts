@@ -9,7 +9,8 @@ import { storeSungTake } from '../../test/sungTake.ts'
 import { getModifiedAt } from '../database/progress.ts'
 import { listSavedTexts } from '../database/savedTexts.ts'
 import { updateUserTranscript } from '../database/userTranscripts.ts'
-import { withIndex } from '../database/withIndex.ts'
+import { withIndex, withIndexAt } from '../database/withIndex.ts'
+import { DEFAULT_SNAPSHOTS_DIR } from '../profile/snapshots.ts'
 import type { RecordingListResponse } from '../shared/apiRecording.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
 import { SYNCED_STORE_RECORDINGS_DIR } from '../voice-memos/syncedStore.ts'
@@ -163,6 +164,20 @@ test('what can’t be kept of a memo at one listing is kept at the next', async 
   await titles()
   deleteMemo('memo-0')
   expect(await titles()).toEqual(['Quay'])
+})
+
+test('a snapshot from before anything was kept of memos brings back the words of one that is gone', async () => {
+  const { send, list, titles, type } = await startWithMemos('Quay')
+  await type('memo-0', 'Low tide')
+  const { id } = ((await send('POST', '/api/snapshots')).body as { snapshot: SnapshotSummary }).snapshot
+  withIndexAt(join(DEFAULT_SNAPSHOTS_DIR, id, 'index/index.sqlite'))((index) =>
+    index.exec('DELETE FROM recordings'),
+  )
+  await type('memo-0', 'High tide')
+  deleteMemo('memo-0')
+  expect(await titles()).toEqual(['Quay'])
+  await send('POST', `/api/snapshots/${id}/restore`)
+  expect(await list()).toMatchObject([{ title: 'Quay', transcript: { text: 'Low tide' } }])
 })
 
 test('while Voice Memos can’t be read, its memos don’t pass for gone', async () => {
