@@ -2,7 +2,7 @@ import { mkdirSync, renameSync, rmdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'better-sqlite3'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { startTestServer } from '../../test/apiServer.ts'
+import { openServerIndex, startTestServer } from '../../test/apiServer.ts'
 import { makeMemoStore, storePath } from '../../test/memoStore.ts'
 import { useNotes } from '../../test/notesApp.ts'
 import { storeSungTake } from '../../test/sungTake.ts'
@@ -153,14 +153,16 @@ test('words from before anything was kept of their memo stay in reach, under its
   expect(withIndex((index) => getModifiedAt(index, 'memo-0'))).toBe(modifiedAt)
 })
 
-test('what can’t be kept of a memo at one listing is kept at the next', async () => {
+test('nobody waits for a memo to be kept while another process writes, and the next listing makes up for it', async () => {
   const { titles } = await startWithMemos('Quay')
-  withIndex((index) => {
-    updateUserTranscript(index, 'memo-0', linesOf('Low tide'))
-    index.exec(`CREATE TRIGGER no_room BEFORE INSERT ON recordings BEGIN SELECT RAISE(ABORT, 'full'); END`)
-  })
+  const other = openServerIndex()
+  other.exec('BEGIN IMMEDIATE')
+  updateUserTranscript(other, 'memo-0', linesOf('Low tide'))
+  other.exec('COMMIT; BEGIN IMMEDIATE')
+  const begun = performance.now()
   expect(await titles()).toEqual(['Quay'])
-  withIndex((index) => index.exec('DROP TRIGGER no_room'))
+  expect(performance.now() - begun).toBeLessThan(4000)
+  other.exec('ROLLBACK')
   await titles()
   deleteMemo('memo-0')
   expect(await titles()).toEqual(['Quay'])

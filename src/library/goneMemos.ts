@@ -41,11 +41,13 @@ export function keepMemo(index: WritableIndex, memo: VoiceMemoRecord, now?: stri
  */
 function keepAnew(index: WritableIndex, memos: readonly VoiceMemoRecord[]) {
   try {
+    // The library is listed all the time, and everybody would wait while another process writes.
+    index.exec('PRAGMA busy_timeout = 0')
     withTransaction(index, () => {
       for (const memo of memos) keepMemo(index, memo, getModifiedAt(index, memo.sourceId) ?? undefined)
     })
   } catch (error) {
-    // A full disk must not keep the library shut. The next listing tries again.
+    // Nor may a full disk keep the library shut. The next listing tries again.
     logger.warn('library.memos_not_kept', { message: errorMessage(error) })
   }
 }
