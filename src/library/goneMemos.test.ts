@@ -63,6 +63,8 @@ test('words outlive their memo: listed, exported, archived, brought back by a sn
   const { id, title, recordedAt, durationSeconds } = before ?? {}
   expect(await list()).toMatchObject([{ id, title, recordedAt, durationSeconds, ...gone }])
   expect(await type('memo-0', 'Low tide', 'and home')).toMatchObject({ status: 200 })
+  const noSound = { body: { error: 'Audio file missing' } }
+  expect(await send('POST', '/api/recordings/memo-0/process')).toMatchObject(noSound)
 
   await send('POST', '/api/notes/export-lyrics')
   await vi.waitFor(

@@ -1,20 +1,17 @@
 import { getTitleSuggestion } from '../database/titleSuggestions.ts'
 import { protectUserWrittenTranscript } from '../database/userTranscripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import { buildCompositeSource } from '../library/buildSource.ts'
-import { listEverything } from '../library/library.ts'
+import { Library } from '../library/library.ts'
 import { analyzeRecordingRecord, audioPathOf } from './analyzeRecording.ts'
 import { type ProcessRecordingOptions, processRecordingRecord } from './processRecording.ts'
 
 export type ProcessRequestOptions = Pick<ProcessRecordingOptions, 'retitle' | 'transcribeOnly' | 'onProgress'>
 
 /** Half an id will do: the first recording whose id begins with it is meant. */
-async function findRecording(id: string) {
-  // What was recorded in the app is there on a Mac without Voice Memos, too.
-  const recordings = await listEverything(buildCompositeSource().source)
+async function findRecording(id: string, withIndex: WithIndex) {
+  const { records } = await new Library(undefined, withIndex).list()
   const recording =
-    recordings.find(({ sourceId }) => sourceId === id) ??
-    recordings.find(({ sourceId }) => sourceId.startsWith(id))
+    records.find(({ sourceId }) => sourceId === id) ?? records.find(({ sourceId }) => sourceId.startsWith(id))
   if (!recording) throw new Error('Recording not found')
   audioPathOf(recording)
   return recording
@@ -32,7 +29,7 @@ export async function processRecordingById(
   const titleOf = (sourceId: string) => withIndex((index) => getTitleSuggestion(index, sourceId))
   // At once: to find the recording may take a while, and the user may type another title meanwhile.
   const title = titleOf(id)
-  const recording = await findRecording(id)
+  const recording = await findRecording(id, withIndex)
   const { sourceId } = recording
   const replacedTitle = sourceId === id ? title : titleOf(sourceId)
   try {
@@ -45,4 +42,4 @@ export async function processRecordingById(
 
 /** Listens to a recording, but neither writes down its words nor names it. */
 export const analyzeRecordingById = async (id: string, withIndex: WithIndex = libraryIndex) =>
-  analyzeRecordingRecord(await findRecording(id), withIndex)
+  analyzeRecordingRecord(await findRecording(id, withIndex), withIndex)
