@@ -43,12 +43,15 @@ test('whoever simply types on the blank track writes its words, whatever was hea
   await userEvent.click(heading('New Recording'))
   await userEvent.keyboard(' tide')
   await expect.element(words).toHaveValue('Low tide')
+  await userEvent.click(heading('New Recording'))
+  await userEvent.keyboard('{Enter}We wait')
+  await expect.element(words).toHaveValue('Low tide\nWe wait')
 
   sayOnWindow(SETTINGS_EVENT)
   await userEvent.click(page.getByRole('main').getByRole('button', { name: 'Back to Pellucrane' }))
   await expect.element(record).toHaveFocus()
   await userEvent.keyboard('s')
-  await expect.element(words).toHaveValue('Low tides')
+  await expect.element(words).toHaveValue('Low tide\nWe waits')
 })
 
 test('words that the server refuses stay in the field, and nothing is recorded on older ones', async () => {

@@ -17,8 +17,8 @@ export function useTypedWords(field: RefObject<HTMLTextAreaElement | null>, text
   const hear = useStableCallback((event: KeyboardEvent) => {
     const { key, metaKey, ctrlKey, target } = event
     if (metaKey || ctrlKey || field.current?.disabled || takesLetters(target)) return
-    const isSpaceBetweenWords = key === ' ' && text !== '' && target === document.body
-    if (!isSpaceBetweenWords && !/^\S$/u.test(key)) return
+    const isBetweenWords = (key === ' ' || key === 'Enter') && text !== '' && target === document.body
+    if (!isBetweenWords && !/^\S$/u.test(key)) return
     // The library's keys are heard on the window, where a space plays.
     event.stopPropagation()
     field.current?.focus()
