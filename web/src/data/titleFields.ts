@@ -8,6 +8,15 @@ export type DisplayTitle = Pick<
   'title' | 'originalTitle' | 'suggestedTitle' | 'isUntitled' | 'titleUserEdited'
 >
 
+/** The name alone. */
+export const titleFieldsOf = ({
+  title,
+  originalTitle,
+  suggestedTitle,
+  isUntitled,
+  titleUserEdited,
+}: DisplayTitle): DisplayTitle => ({ title, originalTitle, suggestedTitle, isUntitled, titleUserEdited })
+
 type TitledRecording = Pick<
   ApiRecording,
   'originalTitle' | 'title' | 'suggestedTitle' | 'voiceMemosName' | 'recordedAt'

@@ -1,4 +1,5 @@
 import { tagsAfterEdit } from '#shared/tags.ts'
+import { titleFieldsOf } from '../data/titleFields.ts'
 import { recordingNowOf } from '../data/trackKey.ts'
 import type { TriageState } from '../data/triage.ts'
 import type { UiRecording } from '../data/types.ts'
@@ -98,14 +99,13 @@ const UNDO: { [T in ActionType]?: Undo<T> } = {
   RENAME(state, { id, title }) {
     const [recording] = listed(state, [id])
     if (!recording || recording.title === title) return null
-    const { title: old, originalTitle, suggestedTitle, isUntitled, titleUserEdited } = recording
-    const before = { title: old, originalTitle, suggestedTitle, isUntitled, titleUserEdited }
+    const before = titleFieldsOf(recording)
     return {
       label: rename.label,
       // A name that nobody typed doesn't become the user's own: a machine may find a better one.
       inverse: [
-        titleUserEdited
-          ? { type: 'RENAME', id, title: old, takesBack: title }
+        before.titleUserEdited
+          ? { type: 'RENAME', id, title: before.title, takesBack: title }
           : { type: 'WITHDRAW_TITLE', id, title, before },
       ],
     }

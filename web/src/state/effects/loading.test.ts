@@ -30,6 +30,12 @@ test.each<[string, Partial<UiRecording>, Partial<LibraryState>]>([
   expect(changedBy(library([recording('A', known)], state), refresh(sent))).toBeNull()
 })
 
+test('a take that is being processed is called after its renamed song at once', () => {
+  const state = library([recording('A', { processingState: 'analyzing', title: 'Quay — Take 2' })])
+  const named = { title: 'Harbour — Take 2', titleUserEdited: true }
+  expect(changedBy(state, refresh([recording('A', { ...named, tags: ['Demo'] })]))).toEqual({ A: named })
+})
+
 test('a refresh takes over what was changed elsewhere, but a style and a role set here stay until a full load', () => {
   let state = library([recording('A', { tags: ['Mine'], reviewed: true })])
   for (const action of [

@@ -1,3 +1,4 @@
+import { titleFieldsOf } from '../../data/titleFields.ts'
 import { recordingNowOf, trackKey } from '../../data/trackKey.ts'
 import type { UiRecording } from '../../data/types.ts'
 import type { ActionOf, Effects, LibraryState } from '../libraryState.ts'
@@ -47,6 +48,15 @@ function withOwnEdits(known: UiRecording, sent: UiRecording, isEditingWords: boo
   }
 }
 
+/**
+ * A recording that is being processed gets all that comes of it at once. Only a name that a user gave it shows before: that of
+ * a take follows its song's, and an undo must know what it was called.
+ */
+const whileProcessed = (known: UiRecording, sent: UiRecording): UiRecording => ({
+  ...known,
+  ...(sent.titleUserEdited && titleFieldsOf(sent)),
+})
+
 export const loading = {
   LOAD_START: (state) => withChanges(state, { loadStatus: 'loading', loadError: null }),
   LOAD_ERROR: (state, { message }) => withChanges(state, { loadStatus: 'error', loadError: message }),
@@ -66,14 +76,16 @@ export const loading = {
   MERGE_RECORDINGS(state, action) {
     const known = new Map(state.recordings.map((recording) => [recording.id, recording]))
     const removed = new Set(state.removedIds)
-    const isBusy = ({ id, processingState }: UiRecording) =>
-      id === state.titleEditingId || processingState === 'analyzing'
     const recordings = action.recordings
       .filter(({ id }) => !removed.has(id))
       .map((sent) => {
         const own = known.get(sent.id)
         if (!own || own === sent) return sent
-        const merged = isBusy(own) ? own : withOwnEdits(own, sent, trackKey(own) === action.editedWordsId)
+        if (own.id === state.titleEditingId) return own
+        const merged =
+          own.processingState === 'analyzing'
+            ? whileProcessed(own, sent)
+            : withOwnEdits(own, sent, trackKey(own) === action.editedWordsId)
         return sameValue(own, merged) ? own : merged
       })
 
