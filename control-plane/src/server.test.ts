@@ -1,6 +1,7 @@
 import { once } from 'node:events'
 import { connect } from 'node:net'
 import { text } from 'node:stream/consumers'
+import { NoSuchKey } from '@aws-sdk/client-s3'
 import { expect, onTestFinished, test } from 'vitest'
 import { makeDevice, startTestControlPlane, TEST_KEYS } from '../../test/controlPlane.ts'
 import { startControlPlane } from './server.ts'
@@ -91,11 +92,12 @@ test('a thousand requests are in hand at a time, also of those who have left, an
   let answerAll = () => {}
   let answered = Promise.resolve()
   getClient(store).middlewareStack.add(
-    (next) => async (sent) => {
-      const isFailure = asked++ % 2 === 0
+    () => async () => {
+      const isAway = asked++ % 2 === 0
       await answered
-      if (isFailure) throw new Error('The store is away')
-      return next(sent)
+      throw isAway
+        ? new Error('The store is away')
+        : new NoSuchKey({ message: 'No such link', $metadata: {} })
     },
     { step: 'initialize' },
   )
