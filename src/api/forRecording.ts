@@ -18,7 +18,7 @@ export async function idNowOf({ library }: ServerState, id: string) {
 type Work = (call: ApiCall, recording: VoiceMemoRecord) => Promise<void> | void
 
 const forFound =
-  (how: 'find' | 'findWhole' | 'findWritten') =>
+  (how: 'find' | 'findWhole' | 'findWritten' | 'findTypedOn') =>
   (handle: Work): Route['handle'] =>
   async (call) => {
     const recording = await call.server.library[how](call.params.id ?? '')
@@ -34,6 +34,9 @@ export const forWholeRecording = forFound('findWhole')
 
 /** For a route that takes what the user wrote. */
 export const forWrittenRecording = forFound('findWritten')
+
+/** For the route that takes the words typed under it. */
+export const forTypedRecording = forFound('findTypedOn')
 
 /** For a route that reads the recording's sound. */
 export const withAudio =

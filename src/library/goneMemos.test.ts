@@ -91,6 +91,15 @@ test('words outlive their memo: listed, exported, archived, brought back by a sn
   expect(await list()).toMatchObject([{ id, title, audioAvailable, sourceDeviceId, transcript }])
 })
 
+test('the first words under a memo bring it back, when it left Voice Memos while they were typed', async () => {
+  const { titles, type } = await startWithMemos('Quay', 'Pier')
+  expect(await titles()).toEqual(['Quay', 'Pier'])
+  deleteMemo('memo-0')
+  expect(await titles()).toEqual(['Pier'])
+  expect(await type('memo-0', 'Low tide')).toMatchObject({ status: 200 })
+  expect(await titles()).toEqual(['Pier', 'Quay'])
+})
+
 const RESET = 'transcript/reset'
 
 test.each([

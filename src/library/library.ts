@@ -2,7 +2,7 @@ import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds, listTrashedSourceIds } from '../database/recordingState.ts'
 import { listTouchedSourceIds } from '../database/touched.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import { isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
+import { isUserMadeSourceId, isWordsOnlyId, SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
@@ -64,6 +64,8 @@ export class Library {
   #built: LibrarySource
   #last: Listing | null = null
   #revisions = 0
+  /** What was listed so far. A memo may leave Voice Memos while somebody types its first words. */
+  readonly #known = new Map<string, VoiceMemoRecord>()
 
   constructor(build: () => LibrarySource = buildCompositeSource, withIndex: WithIndex = libraryIndex) {
     this.#build = build
@@ -91,6 +93,7 @@ export class Library {
     const records = [...listed, ...gone]
     const last = this.#last
     if (last && sameRecords(last.records, records)) return last
+    for (const record of listed) this.#known.set(record.sourceId, record)
     this.#revisions += 1
     this.#last = {
       records,
@@ -114,6 +117,12 @@ export class Library {
   /** The recording of this id, or the one that took the place of a words-only track: somebody may still write on that. */
   async findWritten(id: string) {
     return (await this.findAllWritten([id])).get(id) ?? null
+  }
+
+  /** Does as `findWritten`, and also knows a memo that has just gone from Voice Memos: words typed under it bring it back. */
+  async findTypedOn(id: string) {
+    const known = this.#known.get(id)
+    return (await this.findWritten(id)) ?? (known?.deviceId === SYNCED_STORE_DEVICE_ID ? known : null)
   }
 
   /** Does as `findWritten` for many: those there are, each under the id that was asked for. */

@@ -44,6 +44,7 @@ import { answerFailures } from '../answerFailures.ts'
 import { readFieldsIfAny, readJsonFields } from '../bodies.ts'
 import {
   forRecording,
+  forTypedRecording,
   forWrittenRecording,
   RECORDING_NOT_FOUND,
   WORDS_CHANGED,
@@ -139,7 +140,7 @@ function keepUserWords(index: WritableIndex, sourceId: string, next: readonly Tr
   keepText(index, stored)
 }
 
-const saveWords = forWrittenRecording(async ({ server, request, response }, recording) => {
+const saveWords = forTypedRecording(async ({ server, request, response }, recording) => {
   const { sourceId } = recording
   const body = await readJsonFields(request)
   const segments = parseTranscriptSegments(body)
