@@ -100,6 +100,25 @@ test('the first words under a memo bring it back, when it left Voice Memos while
   expect(await titles()).toEqual(['Pier', 'Quay'])
 })
 
+test('whoever types under a memo that is gone goes on after a restore took its words away', async () => {
+  const { send, type } = await startWithMemos('Quay')
+  const { body } = await send('POST', '/api/snapshots')
+  await type('memo-0', 'Low tide')
+  deleteMemo('memo-0')
+  // One that was started since has never seen it in Voice Memos.
+  const later = await startTestServer()
+  const list = async () =>
+    ((await later.send('GET', '/api/recordings')).body as RecordingListResponse).recordings
+  expect(await list()).toMatchObject([{ title: 'Quay' }])
+  await later.send('POST', `/api/snapshots/${(body as { snapshot: SnapshotSummary }).snapshot.id}/restore`)
+  expect(await list()).toEqual([])
+  const segments = linesOf('Low tide', 'and home')
+  expect(await later.send('PUT', '/api/recordings/memo-0/transcript', { segments })).toMatchObject({
+    status: 200,
+  })
+  expect(await list()).toMatchObject([{ title: 'Quay', transcript: { text: 'Low tide\nand home' } }])
+})
+
 const RESET = 'transcript/reset'
 
 test.each([

@@ -18,19 +18,21 @@ const GONE_MEMO_DEVICE_ID = 'gone-memos'
 export const isGoneMemo = ({ deviceId }: Pick<VoiceMemoRecord, 'deviceId'>) =>
   deviceId === GONE_MEMO_DEVICE_ID
 
+/** A memo of Voice Memos, be it still there or gone. */
+export const isMemo = (recording: Pick<VoiceMemoRecord, 'deviceId'>) =>
+  recording.deviceId === SYNCED_STORE_DEVICE_ID || isGoneMemo(recording)
+
 /** As people see it: the other names that Voice Memos has for a memo go with it. */
 const keptOf = (memo: VoiceMemoRecord) =>
   ({
     sourceId: memo.sourceId,
-    deviceId: memo.deviceId,
+    deviceId: SYNCED_STORE_DEVICE_ID,
     title: voiceMemosName(memo) ?? memo.title,
     recordedAt: memo.recordedAt,
     durationSeconds: memo.durationSeconds,
   }) satisfies KeptRecording
 
-const isMemo = ({ deviceId }: VoiceMemoRecord) => deviceId === SYNCED_STORE_DEVICE_ID
-
-/** Keeps what a memo is known by, since the user's words under it outlive it. */
+/** Keeps what a memo is known by, since the user's words under it outlive it. A restore may have taken that from one that is gone. */
 export function keepMemo(index: WritableIndex, memo: VoiceMemoRecord, now?: string) {
   if (isMemo(memo)) upsertRecording(index, { ...memo, ...keptOf(memo) }, now)
 }

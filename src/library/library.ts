@@ -2,11 +2,11 @@ import type { ReadableIndex } from '../database/access.ts'
 import { listDeletedSourceIds, listTrashedSourceIds } from '../database/recordingState.ts'
 import { listTouchedSourceIds } from '../database/touched.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
-import { isUserMadeSourceId, isWordsOnlyId, SYNCED_STORE_DEVICE_ID } from '../shared/sourceIds.ts'
+import { isUserMadeSourceId, isWordsOnlyId } from '../shared/sourceIds.ts'
 import type { VoiceMemoRecord, VoiceMemoSource } from '../voice-memos/types.ts'
 import { buildCompositeSource } from './buildSource.ts'
 import type { CompositeSource } from './compositeSource.ts'
-import { listGoneMemos } from './goneMemos.ts'
+import { isMemo, listGoneMemos } from './goneMemos.ts'
 import { newestFirst } from './newestFirst.ts'
 import { sameRecords } from './sameRecords.ts'
 
@@ -64,7 +64,7 @@ export class Library {
   #built: LibrarySource
   #last: Listing | null = null
   #revisions = 0
-  /** What was listed so far. A memo may leave Voice Memos while somebody types its first words. */
+  /** All that was listed so far: what listed a memo may go while somebody types under it. */
   readonly #known = new Map<string, VoiceMemoRecord>()
 
   constructor(build: () => LibrarySource = buildCompositeSource, withIndex: WithIndex = libraryIndex) {
@@ -93,7 +93,7 @@ export class Library {
     const records = [...listed, ...gone]
     const last = this.#last
     if (last && sameRecords(last.records, records)) return last
-    for (const record of listed) this.#known.set(record.sourceId, record)
+    for (const record of records) this.#known.set(record.sourceId, record)
     this.#revisions += 1
     this.#last = {
       records,
@@ -119,10 +119,10 @@ export class Library {
     return (await this.findAllWritten([id])).get(id) ?? null
   }
 
-  /** Does as `findWritten`, and also knows a memo that has just gone from Voice Memos: words typed under it bring it back. */
+  /** Does as `findWritten`, and also finds a memo that isn't listed any more: words typed under it bring it back. */
   async findTypedOn(id: string) {
     const known = this.#known.get(id)
-    return (await this.findWritten(id)) ?? (known?.deviceId === SYNCED_STORE_DEVICE_ID ? known : null)
+    return (await this.findWritten(id)) ?? (known && isMemo(known) ? known : null)
   }
 
   /** Does as `findWritten` for many: those there are, each under the id that was asked for. */
