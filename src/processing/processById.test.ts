@@ -66,7 +66,7 @@ test('a title typed after a new one was asked for stands', async () => {
   type('Old name')
   const retitled = processRecordingById('memo-1')
   type('Mine')
-  expect(await retitled).toMatchObject({ suggestedTitle: 'Mine', titleOk: true })
+  expect(await retitled).toMatchObject({ suggestedTitle: 'Mine', titleUserEdited: true, titleOk: true })
   expect(await processRecordingById('memo')).toMatchObject({ suggestedTitle: expect.stringContaining(TITLE) })
 })
 

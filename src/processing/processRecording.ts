@@ -1,6 +1,6 @@
 import { refreshNoteLinks } from '../apple-notes/refreshNoteLinks.ts'
 import type { WritableIndex } from '../database/access.ts'
-import { getTitleSuggestion, upsertFailedTitle } from '../database/titleSuggestions.ts'
+import { getTitleSuggestion, isUserTitle, upsertFailedTitle } from '../database/titleSuggestions.ts'
 import { getTranscript } from '../database/transcripts.ts'
 import { withIndex as libraryIndex, type WithIndex } from '../database/withIndex.ts'
 import { ensureRecordingEmbedding } from '../grouping/embedRecording.ts'
@@ -38,6 +38,8 @@ export interface ProcessRecordingResult {
   analysis: AnalysisSummary
   /** The one that is stored now. */
   suggestedTitle: string | null
+  /** It's no new one: the user has typed it, maybe since. */
+  titleUserEdited: boolean
   titleOk: boolean
   titleError: string | null
   phoneSync: TitlePushOutcome | null
@@ -129,6 +131,7 @@ export async function processRecordingRecord(
       sourceId,
       analysis,
       suggestedTitle: title?.suggestedTitle ?? null,
+      titleUserEdited: isUserTitle(title),
       titleOk: run.okCount > 0 && transcript?.status === 'ready',
       titleError: run.errorBySourceId.get(sourceId) ?? null,
       phoneSync: run.phoneSyncBySourceId.get(sourceId) ?? null,

@@ -17,6 +17,8 @@ export interface ProcessReply {
   id: string
   analysis: ApiAnalysis
   suggestedTitle: string | null
+  /** The user has typed that title, maybe while this was under way. */
+  titleUserEdited: boolean
   titleOk: boolean
   titleError: string | null
   /** What became of the title in Voice Memos. */

@@ -336,6 +336,19 @@ test('the user’s names that one Re-process replaced come back as one step, aft
   expect(titles()).toEqual(mine.with(-1, 'Harbour'))
 })
 
+test('a name that another window gives while a recording is processed anew isn’t taken back by an undo here', async () => {
+  const titleSuggestion = { userEdited: true } as ApiRecording['titleSuggestion']
+  const called = (suggestedTitle: string) => [wireRecording({ suggestedTitle, titleSuggestion })]
+  const { server, store, record } = await openLibrary(called('Harbour'))
+  const analysis = { contentStyle: 'Sung', components: [], status: 'ready' }
+  const result = { type: 'result', analysis, suggestedTitle: 'Quay', titleUserEdited: true, titleOk: true }
+  server.replies['POST recordings/A/process'] = new Response(`${JSON.stringify(result)}\n`)
+  server.recordings = called('Quay')
+  await reprocess(['A'], store)
+  expect(record('A')).toMatchObject({ title: 'Quay', titleUserEdited: true })
+  expect(store.undo()).toBeNull()
+})
+
 test('an undo that the server refuses isn’t said to be done', async () => {
   const { server, store } = await openLibrary()
   store.dispatch({ type: 'RENAME', id: 'A', title: 'Harbour' })

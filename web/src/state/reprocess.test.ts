@@ -23,6 +23,7 @@ const result = (known: object): ProcessStreamEvent => ({
   id: '',
   analysis: heard,
   suggestedTitle: 'Harbour',
+  titleUserEdited: false,
   titleOk: true,
   titleError: null,
   phoneSync: null,

@@ -39,9 +39,8 @@ const INCOMPLETE = 'Title/transcript did not complete. Analysis was saved — tr
 async function reprocessOne(id: string, dispatch: LibraryContextValue['dispatch']) {
   dispatch({ type: 'SET_ANALYZING', id })
   try {
-    const { analysis, suggestedTitle, titleOk, titleError } = await processRecording(id, (step) =>
-      reprocessing.set({ ...reprocessing.get(), step }),
-    )
+    const result = await processRecording(id, (step) => reprocessing.set({ ...reprocessing.get(), step }))
+    const { analysis, suggestedTitle, titleOk, titleError } = result
     const { contentStyle, description, status, error, confidence, components, backgroundVoice } = analysis
     dispatch({
       type: 'APPLY_ANALYSIS',
@@ -54,7 +53,10 @@ async function reprocessOne(id: string, dispatch: LibraryContextValue['dispatch'
       components,
       backgroundVoice,
     })
-    dispatch({ type: 'APPLY_TITLE_SUGGESTION', id, title: suggestedTitle, request: requests.get(id) })
+    // One that was typed in another window meanwhile comes with the next refresh, and isn't what an undo takes back.
+    if (!result.titleUserEdited) {
+      dispatch({ type: 'APPLY_TITLE_SUGGESTION', id, title: suggestedTitle, request: requests.get(id) })
+    }
     return titleOk ? null : (titleError ?? INCOMPLETE)
   } catch (failure) {
     const error = errorMessage(failure)
