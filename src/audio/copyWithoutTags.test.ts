@@ -131,6 +131,18 @@ test('what was cut out of the middle of a recording isn’t heard again', async 
   expect(readFileSync(copy).includes(TOLD)).toBe(false)
 })
 
+test('what was cut off at the start of a recording isn’t in the copy, where players would only pass over it', async () => {
+  const path = await record('begun-late.m4a', 'aac')
+  const file = readFileSync(path)
+  // Version, flags, the count of parts and the length of the only one come before its start.
+  file.writeInt32BE(2 * 44_100, file.indexOf('elst') + 16)
+  writeFileSync(path, file)
+  const copy = await copyWithoutTags(path, folder)
+  const samples = ['-f', 's16le', '-ac', '1', '-']
+  const { stdout } = await runChild(ffmpegBin(), ['-ignore_editlist', '1', '-i', copy, ...samples])
+  expect(stdout.length / 2 / 44_100).toBeCloseTo(1.15, 1)
+})
+
 test('what ffmpeg can’t read stays as it is', async () => {
   for (const text of ['no sound at all', 'TAG'.padEnd(128, '.')]) {
     const path = inFolder('text.m4a')

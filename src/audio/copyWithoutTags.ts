@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { AAC_ENCODE } from './encodeAac.ts'
-import { isPiecedTogether, isWholeMp4 } from './mp4Codec.ts'
+import { hidesSoundBefore, isPiecedTogether, isWholeMp4 } from './mp4Codec.ts'
 import { quietFfmpeg } from './runFfmpeg.ts'
 
 /** The first sound track: no names, dates, places or words, and no chapters, covers or other tracks. */
@@ -41,13 +41,16 @@ function withoutOuterTags(file: Buffer) {
 }
 
 /**
- * Copies a sound file into the folder, so that it tells nothing but its sound, which stays as it is; only one that's
- * pieced together is encoded anew. Answers the copy's path. What ffmpeg can't read stays whole.
+ * Copies a sound file into the folder, so that it tells nothing but its sound, which stays as it is; only one that was cut
+ * without its sound being taken out is encoded anew. Answers the copy's path. What ffmpeg can't read stays whole.
  */
 export async function copyWithoutTags(audioPath: string, folder: string) {
   const copy = join(folder, randomUUID())
-  const codec = isPiecedTogether(audioPath) ? AAC_ENCODE : ['-c', 'copy']
-  const { code } = await quietFfmpeg(['-i', audioPath, ...SOUND_ALONE, ...codec, '-f', 'ipod', '-y', copy])
+  const write = (codec: readonly string[]) =>
+    quietFfmpeg(['-i', audioPath, ...SOUND_ALONE, ...codec, '-f', 'ipod', '-y', copy])
+  let { code } = await write(isPiecedTogether(audioPath) ? AAC_ENCODE : ['-c', 'copy'])
+  // Players pass over what was cut off at the start, but whoever has the file could hear the last second of it.
+  if (code === 0 && hidesSoundBefore(copy)) code = (await write(AAC_ENCODE)).code
   if (code !== 0 || !isWholeMp4(copy)) await writeFile(copy, withoutOuterTags(await readFile(audioPath)))
   return copy
 }

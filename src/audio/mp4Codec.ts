@@ -88,6 +88,16 @@ const hasSeveralEdits = (start: Buffer) => (start.length >= 8 && start.readUInt3
 export const isPiecedTogether = (path: string) =>
   readMp4(path, (file, size) => findInTracks(file, 'elst', hasSeveralEdits, 0, size)) === true
 
+/** An encoder's own lead-in is shorter. */
+const HIDDEN_SAMPLES = 6000
+
+/** The first part's start stands after version, flags, count and that part's length. */
+const startsLate = (start: Buffer) => (start.length === 16 && start.readInt32BE(12) > HIDDEN_SAMPLES) || null
+
+/** Whether an .m4a of ffmpeg's, which counts in samples, holds sound before the place where it begins to play. */
+export const hidesSoundBefore = (path: string) =>
+  readMp4(path, (file, size) => findInTracks(file, 'elst', startsLate, 0, size)) === true
+
 function endsWhole(file: number, size: number) {
   let describesSound = false
   let end = 0
