@@ -65,7 +65,7 @@ export function readManifest(root: string, id: string): SnapshotManifest {
 }
 
 export function summarize(manifest: SnapshotManifest): SnapshotSummary {
-  const { id, createdAt, kind, reason, appVersion, schemaVersion } = manifest
+  const { id, createdAt, kind, reason, appVersion, macId, schemaVersion } = manifest
   const { files, audio, snippets, takes, isIndexDamaged } = manifest
   return {
     id,
@@ -73,6 +73,7 @@ export function summarize(manifest: SnapshotManifest): SnapshotSummary {
     kind,
     reason,
     appVersion,
+    ...(macId && { macId }),
     schemaVersion,
     bytes: [...files, audio, snippets, takes].reduce((sum, part) => sum + (part?.bytes ?? 0), 0),
     restorable: schemaVersion <= CURRENT_SCHEMA_VERSION,

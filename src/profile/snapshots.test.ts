@@ -10,6 +10,7 @@ import fs, {
 import { syncBuiltinESMExports } from 'node:module'
 import { dirname, join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
+import { useStandIns } from '../../test/standIns.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
 import { openWorkbenchIndex } from '../database/open.ts'
 import { getTitleSuggestion, updateUserTitle } from '../database/titleSuggestions.ts'
@@ -19,6 +20,7 @@ import { readJsonFile, writeJsonFile } from '../filesystem/jsonFile.ts'
 import { WORKBENCH_HOME, WORKBENCH_INDEX_DB_PATH } from '../filesystem/paths.ts'
 import { shownMessage } from '../filesystem/shownMessage.ts'
 import { removeFolder } from '../filesystem/tempFolder.ts'
+import { pretendPlatform } from '../runtime/hostPlatform.ts'
 import { resetSettingsCache, writeSettings } from '../settings/settings.ts'
 import type { SnapshotSummary } from '../shared/snapshots.ts'
 import { linkTree } from './linkTree.ts'
@@ -240,6 +242,24 @@ test('a start saves the day’s snapshot and keeps a week of them, all that the 
     const next = await takeAutomaticSnapshotIfDue(undefined, ago(-25 * (day + 1) * HOUR_MS))
     expect(listSnapshots(folder)[0]).toEqual(next)
   }
+})
+
+test('of two Macs that keep their snapshots in one folder, each saves its own every day, and keeps a week of them', async () => {
+  const { answer } = useStandIns()
+  pretendPlatform('darwin')
+  onTestFinished(() => pretendPlatform())
+  withIndex((index) => updateUserTitle(index, 'memo', 'Harbour'))
+  const macs = ['4D1A0F5C-93B2-5E7A-8C46-21F0B7E9D3A8', '7B20C1E4-05D9-5A3F-9E17-C4A86D0F2B31']
+  for (let day = 9; day > 0; day--) {
+    for (const hardwareId of macs) {
+      answer('ioreg', `"IOPlatformUUID" = "${hardwareId}"`)
+      expect(await takeAutomaticSnapshotIfDue(undefined, ago(day * 25 * HOUR_MS))).not.toBeNull()
+      expect(await takeAutomaticSnapshotIfDue(undefined, ago(day * 25 * HOUR_MS))).toBeNull()
+    }
+  }
+  const owners = listSnapshots().map(({ macId }) => macId)
+  expect(new Set(owners).size).toBe(2)
+  for (const owner of owners) expect(owners.filter((macId) => macId === owner)).toHaveLength(7)
 })
 
 test('a drive is away when it can’t be looked at, or has no folder but the empty one that it left on the Mac’s own disk', () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, statSync } from 'node:fs'
 import { mkdir, rename, rm } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { appVersion } from '../app/buildInfo.ts'
+import { derivedSyncDeviceId, readHardwareId } from '../container/identity.ts'
 import { backupIndex } from '../database/backupIndex.ts'
 import { indexFiles, isDamage } from '../database/indexFiles.ts'
 import { CURRENT_SCHEMA_VERSION } from '../database/migrations.ts'
@@ -96,6 +97,12 @@ async function copyFiles(folder: string, reason: SnapshotReason) {
 /** What Start over took away may be missed much later than a week's snapshots last. */
 const isPassing = (reason: SnapshotReason) => reason === 'daily' || reason === 'before-restore'
 
+/** Follows from its hardware, since a Mac that was set up from another one's copy has the same home folder. */
+function thisMac() {
+  const hardwareId = readHardwareId()
+  return hardwareId === null ? {} : { macId: derivedSyncDeviceId(hardwareId) }
+}
+
 async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 'reason' | 'createdAt'>) {
   const copied = await copyFiles(folder, head.reason)
   const link = (name: keyof typeof PROFILE_TREES) =>
@@ -107,6 +114,7 @@ async function fillSnapshot(folder: string, head: Pick<SnapshotManifest, 'id' | 
     kind: isPassing(head.reason) ? 'automatic' : 'manual',
     reason: head.reason,
     appVersion: appVersion(),
+    ...thisMac(),
     schemaVersion: readIndexSchemaVersion(join(folder, INDEX_NAME)) ?? CURRENT_SCHEMA_VERSION,
     home: WORKBENCH_HOME,
     ...copied,
@@ -175,6 +183,12 @@ export async function deleteSnapshot(id: string, root = snapshotsRoot()) {
   logger.info('snapshot.deleted', { id })
 }
 
+/** Two Macs may keep theirs in one folder. Whose a snapshot is that doesn't tell, nobody knows. */
+function isOfThisMac() {
+  const { macId: own } = thisMac()
+  return ({ macId }: SnapshotSummary) => !own || !macId || macId === own
+}
+
 /**
  * Any snapshot will do, also one that the user saved. One from a day when the clock was wrong must not keep the others
  * from being saved until that day comes.
@@ -208,10 +222,13 @@ export async function pruneAutomaticSnapshots(
   )
   // For years, those from a day when the clock was wrong would be the newest, and each day's own would go at once.
   const isFromFuture = ({ createdAt }: SnapshotSummary) => Date.parse(createdAt) > now.getTime()
-  const old = [
+  const inOrder = [
     ...automatic.filter((snapshot) => !isFromFuture(snapshot)),
     ...automatic.filter(isFromFuture),
-  ].slice(keep)
+  ]
+  // Those of another Mac don't count, and go with this one's of their age: that Mac may be gone.
+  const firstOld = inOrder.filter(isOfThisMac())[keep]
+  const old = firstOld ? inOrder.slice(inOrder.indexOf(firstOld)) : []
   for (const { id } of old) await deleteSnapshot(id, root)
   return old.map(({ id }) => id)
 }
@@ -230,7 +247,8 @@ function folderWithinReach() {
 
 /** The day's snapshot; null when none was due. */
 export async function takeAutomaticSnapshotIfDue(root = folderWithinReach(), now = new Date()) {
-  if (!existsSync(WORKBENCH_INDEX_DB_PATH) || !isAutomaticSnapshotDue(listSnapshots(root), now)) return null
+  if (!existsSync(WORKBENCH_INDEX_DB_PATH)) return null
+  if (!isAutomaticSnapshotDue(listSnapshots(root).filter(isOfThisMac()), now)) return null
   const saved = await saveSnapshot({ reason: 'daily', root, now })
   // A restore that is under way may be reading a snapshot that is to go.
   const unlock = lockRestore()

@@ -9,6 +9,8 @@ export interface SnapshotSummary {
   kind: 'manual' | 'automatic'
   reason: SnapshotReason
   appVersion: string
+  /** The Mac that it was saved on, as far as that could be told. */
+  macId?: string
   schemaVersion: number
   /** Of all it holds. On the disk it takes far less, since sound that didn't change is kept once. */
   bytes: number
