@@ -43,11 +43,16 @@ async function deleteForGood(server: ServerState, ids: readonly string[]) {
   // Listed anew: a deletion holds only while the recording bears the name that it has now.
   const { byId } = await server.library.list()
   const found = ids.flatMap((id) => byId.get(id) ?? []).filter((recording) => !isGoneMemo(recording))
+  const isFound = new Set(found.map(({ sourceId }) => sourceId))
   server.withIndex((index) =>
     withTransaction(index, () => {
       markDeletedWithNameTombstones(index, found)
-      // What no source lists now, too, and by no name: it must stay hidden should it come back.
-      setRecordingStates(index, ids, 'deleted')
+      // What no source lists now must stay hidden should it come back, by whatever name.
+      setRecordingStates(
+        index,
+        ids.filter((id) => !isFound.has(id)),
+        'deleted',
+      )
     }),
   )
 }
